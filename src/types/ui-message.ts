@@ -1,0 +1,15 @@
+import type { ExecutionStep } from './execution-step.ts'
+
+/** One history line as the page shows it. */
+export interface UIMessage {
+  id: string
+  role: 'user' | 'assistant'
+  content: string
+  timestamp: number
+  roundN?: number
+  executionSteps?: ExecutionStep[]
+  totalDuration?: number
+  sentAt?: number
+  modelId?: string
+  cacheHitRate?: number
+}
