@@ -1,5 +1,31 @@
 import { defineConfig } from 'vitest/config'
 
+const isolated = ['src/**/*.isolated.test.ts']
+
 export default defineConfig({
-  test: { include: ['src/**/*.test.{ts,tsx}'], pool: 'forks', isolate: false },
+  test: {
+    pool: 'forks',
+    projects: [
+      {
+        // Test files share processes, which makes them several times faster; the guard names those that leak.
+        test: {
+          name: 'unit',
+          include: ['src/**/*.test.ts', 'test/support/**/*.test.ts'],
+          exclude: isolated,
+          isolate: false,
+          setupFiles: ['test/support/leak-guard.ts'],
+        },
+      },
+      { test: { name: 'isolated', include: isolated } },
+      { test: { name: 'page', include: ['src/**/*.test.tsx'], isolate: false, environment: 'happy-dom' } },
+      {
+        test: {
+          name: 'end-to-end',
+          include: ['test/end-to-end/**/*.test.ts'],
+          testTimeout: 60_000,
+          hookTimeout: 60_000,
+        },
+      },
+    ],
+  },
 })

@@ -1,0 +1,87 @@
+// Sets up whatever is missing or outdated, before `npm start` and `npm test`. Plain JavaScript without packages:
+// the first time, it runs on whatever Node.js the machine has.
+import { execFileSync, execSync, spawnSync } from 'node:child_process'
+import { createHash } from 'node:crypto'
+import { existsSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
+import { join, resolve } from 'node:path'
+import { fileURLToPath } from 'node:url'
+
+const windows = process.platform === 'win32'
+process.chdir(fileURLToPath(new URL('..', import.meta.url)))
+/** The Node.js that runs everything of ours; it comes as a package. */
+const ownNode = resolve('node_modules/node/bin', windows ? 'node.exe' : 'node')
+
+installPackages()
+if (Number.parseInt(process.versions.node, 10) >= 24) {
+  if (!process.argv.includes('--without-page')) buildPage()
+  await provideBrowser()
+} else {
+  // The rest needs the Node.js that was just installed.
+  process.exitCode = spawnSync(ownNode, process.argv.slice(1), { stdio: 'inherit' }).status ?? 1
+}
+
+function installPackages() {
+  // npm writes this file last, so an interrupted installation lacks it.
+  const installed = statSync('node_modules/.package-lock.json', { throwIfNoEntry: false })
+  if (installed && installed.mtimeMs >= statSync('package-lock.json').mtimeMs) return
+
+  if (windows && process.execPath.toLowerCase().startsWith(resolve('node_modules').toLowerCase())) {
+    // Windows can't replace a running program, and this one is among the packages.
+    stop('The packages are outdated. Run: npm ci')
+  }
+  console.log('Installing packages…')
+  const env = { ...process.env, ONNXRUNTIME_NODE_INSTALL: 'skip' }
+  try {
+    execSync('npm ci --include=dev --no-audit --no-fund --loglevel=error', { stdio: 'inherit', env })
+  } catch {
+    stop('The packages could not be installed; npm says why above.')
+  }
+  if (!existsSync(ownNode)) stop("Node.js 24 is missing: npm's setting ignore-scripts must be off. Then run: npm ci")
+}
+
+function buildPage() {
+  const stamp = 'dist/.sources'
+  const sources = describeSources()
+  if (existsSync(stamp) && readFileSync(stamp, 'utf8') === sources) return
+
+  console.log('Building the page…')
+  try {
+    execFileSync(ownNode, ['node_modules/vite/bin/vite.js', 'build', '--logLevel=warn'], { stdio: 'inherit' })
+  } catch {
+    stop('The page could not be built.')
+  }
+  writeFileSync(stamp, sources)
+}
+
+/** Changes whenever a file changes from which the page is built. */
+function describeSources() {
+  const hash = createHash('sha256')
+  for (const folder of ['src/renderer', 'src/shared', 'src/types']) {
+    for (const file of readdirSync(folder, { recursive: true, withFileTypes: true })) {
+      if (file.isDirectory() || file.name.includes('.test.')) continue
+      add(join(file.parentPath, file.name))
+    }
+  }
+  for (const file of ['package-lock.json', 'vite.config.ts']) add(file)
+  return hash.digest('hex')
+
+  /** @param {string} path */
+  function add(path) {
+    const { size, mtimeMs } = statSync(path)
+    hash.update(`${path} ${size} ${mtimeMs}\n`)
+  }
+}
+
+async function provideBrowser() {
+  const { findBrowser } = await import('../src/main/shell/find-browser.ts')
+  if (findBrowser()) return
+}
+
+/**
+ * @param {string} message
+ * @returns {never}
+ */
+function stop(message) {
+  console.error(message)
+  process.exit(1)
+}

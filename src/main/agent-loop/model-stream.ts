@@ -1,0 +1,35 @@
+import { anthropicMessagesApi } from '@earendil-works/pi-ai/api/anthropic-messages.lazy'
+import { googleGenerativeAIApi } from '@earendil-works/pi-ai/api/google-generative-ai.lazy'
+import { openAICompletionsApi } from '@earendil-works/pi-ai/api/openai-completions.lazy'
+import { openAIResponsesApi } from '@earendil-works/pi-ai/api/openai-responses.lazy'
+import type { RuntimeModel, StreamFunction } from '#types/agent-loop.ts'
+
+export { createAssistantMessageEventStream } from '@earendil-works/pi-ai/utils/event-stream'
+
+// Each client is loaded by its first request.
+const modelClients = {
+  'openai-completions': openAICompletionsApi(),
+  'openai-responses': openAIResponsesApi(),
+  'anthropic-messages': anthropicMessagesApi(),
+  'google-generative-ai': googleGenerativeAIApi(),
+}
+
+/** Makes one model request, trying again up to five times while the service is busy or out of reach. */
+export const streamModel: StreamFunction = (model, context, options) =>
+  modelClients[model.api].streamSimple(toClientModel(model), context, {
+    ...options,
+    maxRetries: 5,
+    cacheRetention: 'short',
+    // The transcript is trimmed and rewritten between requests, so each one carries all of it.
+    disableContinuation: true,
+  })
+
+function toClientModel(model: RuntimeModel): RuntimeModel {
+  let baseUrl = model.baseUrl.replace(/\/+$/, '')
+  // This client appends the version itself.
+  if (model.api === 'anthropic-messages') baseUrl = baseUrl.replace(/\/v1(\/messages)?$/, '')
+
+  // Two spellings of the user agent would be sent as two values.
+  const { 'user-agent': userAgent, ...headers } = model.headers
+  return { ...model, baseUrl, headers: userAgent ? { ...headers, 'User-Agent': userAgent } : headers }
+}

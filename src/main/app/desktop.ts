@@ -1,0 +1,56 @@
+import type { DesktopShell, ShellTray, ShellWindow } from '#main/shell/desktop-shell.ts'
+import { createLogger } from '#shared/utils/logger.ts'
+
+/** Lends the desktop functions the start-up's main window and its quitting flag. */
+export interface DesktopContext {
+  shell: DesktopShell
+  getMainWindow(): ShellWindow | undefined
+  setMainWindow(window: ShellWindow | undefined): void
+  isQuitting(): boolean
+  setQuitting(quitting: boolean): void
+}
+
+const logger = createLogger('Main')
+
+export async function bringToFront(window: ShellWindow | undefined): Promise<void> {
+  if (!window) return
+  if (window.isMinimized()) await window.restore()
+  await window.show()
+  await window.focus()
+}
+
+export function createTray(
+  context: DesktopContext,
+  icon: string,
+  tooltip = 'Korvane',
+): Promise<ShellTray | undefined> {
+  return context.shell.createTray({
+    icon,
+    tooltip,
+    menu: [
+      { label: '显示窗口', onClick: () => bringToFront(context.getMainWindow()) },
+      'separator',
+      {
+        label: '退出',
+        onClick: () => {
+          context.setQuitting(true)
+          context.shell.quit()
+        },
+      },
+    ],
+    onClick: () => {
+      const window = context.getMainWindow()
+      return window?.isVisible() ? window.hide() : bringToFront(window)
+    },
+  })
+}
+
+/** Closing the window hides it; the host goes on until it is told to quit. */
+export function registerMainWindowDesktopHandlers(window: ShellWindow, context: DesktopContext): void {
+  window.onDestroyed(() => context.setMainWindow(undefined))
+  window.onCloseRequested((event) => {
+    if (context.isQuitting()) return
+    event.preventDefault()
+    logger.info(process.platform === 'darwin' ? '窗口已隐藏到 Dock' : '窗口已最小化到系统托盘')
+  })
+}

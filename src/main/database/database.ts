@@ -1,0 +1,83 @@
+import { DatabaseSync, type StatementSync } from 'node:sqlite'
+import type { Database as DatabaseContract, SqlValue, Statement } from '#types/config.ts'
+
+/** How long a call waits while another process writes to the same file. Waiting blocks the host. */
+const BUSY_TIMEOUT_MS = 100
+
+/** A thin synchronous adapter over the SQLite engine: one open connection to one file. */
+export class Database implements DatabaseContract {
+  readonly #connection: DatabaseSync
+
+  /** Creates the file when it is missing; its folder must exist. */
+  constructor(filePath: string) {
+    this.#connection = new DatabaseSync(filePath, {
+      enableForeignKeyConstraints: true,
+      timeout: BUSY_TIMEOUT_MS,
+    })
+  }
+
+  exec(sql: string): this {
+    this.#connection.exec(sql)
+    return this
+  }
+
+  pragma(text: string): unknown {
+    const rows = this.prepare(`PRAGMA ${text}`).all()
+    return rows.length === 1 ? rows[0] : rows
+  }
+
+  prepare<Row = Record<string, SqlValue>>(sql: string): Statement<Row> {
+    return new PreparedStatement<Row>(this.#connection.prepare(sql))
+  }
+
+  transaction<Values extends unknown[], Result>(
+    body: (...values: Values) => Result,
+  ): (...values: Values) => Result {
+    return (...values) => {
+      this.exec('BEGIN')
+      try {
+        const result = body(...values)
+        this.exec('COMMIT')
+        return result
+      } catch (error) {
+        // After some failures (a full disk) the engine has rolled back by itself.
+        if (this.#connection.isTransaction) this.exec('ROLLBACK')
+        throw error
+      }
+    }
+  }
+
+  close(): void {
+    this.#connection.close()
+  }
+}
+
+class PreparedStatement<Row> implements Statement<Row> {
+  readonly #statement: StatementSync
+
+  constructor(statement: StatementSync) {
+    this.#statement = statement
+  }
+
+  get(...values: (SqlValue | undefined)[]): Row | undefined {
+    const row = this.#statement.get(...bindable(values))
+    return row && toPlainRecord<Row>(row)
+  }
+
+  all(...values: (SqlValue | undefined)[]): Row[] {
+    return this.#statement.all(...bindable(values)).map((row) => toPlainRecord<Row>(row))
+  }
+
+  run(...values: (SqlValue | undefined)[]): { changes: number } {
+    return { changes: Number(this.#statement.run(...bindable(values)).changes) }
+  }
+}
+
+function bindable(values: (SqlValue | undefined)[]): SqlValue[] {
+  return values.map((value) => value ?? null)
+}
+
+/** The engine's rows have no prototype, which structured clones and deep comparisons stumble over. */
+function toPlainRecord<Row>(row: object): Row {
+  return { ...row } as Row
+}

@@ -1,0 +1,276 @@
+import { createLogger } from '#shared/utils/logger.ts'
+import { PROVIDER_PRESETS } from '#shared/config/provider-presets.ts'
+import type {
+  Database,
+  ModelApiType,
+  ModelConfig,
+  ModelConfigDraft,
+  ModelConfigProfile,
+  ModelConfigProfileDraft,
+} from '#types/config.ts'
+import { getEnvironmentModelConfig } from './environment-model-config.ts'
+import { checkpoint, chooseProfile, replaceProfileRows } from './profile-list.ts'
+import { replaceRow } from './replace-row.ts'
+
+const logger = createLogger('SystemConfigStore')
+
+export const MAX_MODEL_PROFILES = 10
+/** The profile made from a single configuration or from the environment. */
+export const DEFAULT_PROFILE_ID = 'default'
+
+let profileLists = new WeakMap<Database, ModelConfigProfile[]>()
+let activeConfigs = new WeakMap<Database, ModelConfig | null>()
+
+export function clearModelConfigCache(): void {
+  profileLists = new WeakMap()
+  activeConfigs = new WeakMap()
+}
+
+export function initModelConfigProfilesTable(db: Database): void {
+  db.exec(`
+    CREATE TABLE IF NOT EXISTS model_config_profiles (
+      id TEXT PRIMARY KEY,
+      name TEXT NOT NULL,
+      provider_type TEXT NOT NULL DEFAULT 'korvane',
+      provider_id TEXT NOT NULL,
+      provider_name TEXT NOT NULL,
+      base_url TEXT NOT NULL,
+      model_id TEXT NOT NULL,
+      api_type TEXT NOT NULL DEFAULT 'openai-completions',
+      api_key TEXT NOT NULL,
+      context_window INTEGER,
+      max_tokens INTEGER,
+      last_fetched INTEGER,
+      is_default INTEGER NOT NULL DEFAULT 0,
+      sort_order INTEGER NOT NULL DEFAULT 0,
+      created_at INTEGER NOT NULL,
+      updated_at INTEGER NOT NULL
+    );
+    CREATE INDEX IF NOT EXISTS idx_model_config_profiles_sort
+      ON model_config_profiles (sort_order ASC, updated_at DESC);
+  `)
+}
+
+/** Fills the address and the wire format of the hosted presets where they are empty. */
+export function normalizeKorvaneResponsesConfig<
+  Config extends Pick<ModelConfigDraft, 'providerType' | 'providerId' | 'baseUrl' | 'apiType'>,
+>(config: Config): Config {
+  const preset = hostedPreset(config.providerType) ?? hostedPreset(config.providerId)
+  if (!preset) return config
+  return { ...config, baseUrl: config.baseUrl || preset.baseUrl, apiType: config.apiType || preset.apiType }
+}
+
+function hostedPreset(key: string) {
+  return key === 'korvane-openai' || key === 'korvane-gemini' || key === 'korvane-spacex'
+    ? PROVIDER_PRESETS[key]
+    : undefined
+}
+
+interface ModelConfigRow {
+  provider_type: string
+  provider_id: string
+  provider_name: string
+  base_url: string
+  model_id: string
+  api_type: ModelApiType | ''
+  api_key: string
+  context_window: number | null
+  max_tokens: number | null
+  last_fetched: number | null
+}
+
+interface ModelConfigProfileRow extends ModelConfigRow {
+  id: string
+  name: string
+  is_default: number
+  sort_order: number
+  created_at: number
+  updated_at: number
+}
+
+function fromRow(row: ModelConfigRow): ModelConfig {
+  return normalizeKorvaneResponsesConfig({
+    providerType: row.provider_type || 'korvane',
+    providerId: row.provider_id,
+    providerName: row.provider_name,
+    baseUrl: row.base_url,
+    modelId: row.model_id,
+    apiType: row.api_type || 'openai-completions',
+    apiKey: row.api_key,
+    contextWindow: row.context_window || undefined,
+    maxTokens: row.max_tokens || undefined,
+    lastFetched: row.last_fetched || undefined,
+  })
+}
+
+function toRow(config: ModelConfigDraft) {
+  return {
+    provider_type: config.providerType,
+    provider_id: config.providerId,
+    provider_name: config.providerName,
+    base_url: config.baseUrl,
+    model_id: config.modelId,
+    api_type: config.apiType || 'openai-completions',
+    api_key: config.apiKey,
+    context_window: config.contextWindow || null,
+    max_tokens: config.maxTokens || null,
+    last_fetched: config.lastFetched,
+  }
+}
+
+/**
+ * The stored profiles. Whoever saves a list built on them reads them here: an empty list in place of a failure
+ * would delete every profile.
+ */
+export function readModelConfigProfiles(db: Database): ModelConfigProfile[] {
+  initModelConfigProfilesTable(db)
+  return db
+    .prepare<ModelConfigProfileRow>(
+      'SELECT * FROM model_config_profiles ORDER BY sort_order ASC, updated_at DESC',
+    )
+    .all()
+    .map((row) => ({
+      ...fromRow(row),
+      id: row.id,
+      name: row.name,
+      isDefault: row.is_default === 1,
+      sortOrder: row.sort_order,
+      createdAt: row.created_at,
+      updatedAt: row.updated_at,
+    }))
+}
+
+function cachedProfiles(db: Database): ModelConfigProfile[] {
+  const profiles = profileLists.get(db) ?? readModelConfigProfiles(db)
+  profileLists.set(db, profiles)
+  return profiles.map((profile) => ({ ...profile }))
+}
+
+/** Empty when the read fails. */
+export function getModelConfigProfiles(db: Database): ModelConfigProfile[] {
+  try {
+    return cachedProfiles(db)
+  } catch (error) {
+    logger.error('获取多模型配置失败:', error)
+    return []
+  }
+}
+
+/** The profile with that id, else the default one, else the first. */
+export function getModelConfigProfile(db: Database, id?: string | null): ModelConfigProfile | null {
+  return chooseProfile(getModelConfigProfiles(db), id)
+}
+
+/** Replaces the whole list. The first profile that is flagged default becomes the only default. */
+export function saveModelConfigProfiles(db: Database, drafts: readonly ModelConfigProfileDraft[]): void {
+  initModelConfigProfilesTable(db)
+  if (!Array.isArray(drafts) || drafts.length === 0) throw new Error('至少需要保留一个模型配置。')
+
+  const kept: ModelConfigProfileDraft[] = drafts.slice(0, MAX_MODEL_PROFILES)
+  const defaultPosition = Math.max(
+    0,
+    kept.findIndex((draft) => draft.isDefault),
+  )
+  const rows = kept.map((draft, position) => {
+    const now = Date.now()
+    return {
+      ...toRow(normalizeKorvaneResponsesConfig(draft)),
+      id: draft.id || `model-${now}-${position}`,
+      name: draft.modelId || draft.name?.trim() || `模型 ${position + 1}`,
+      is_default: position === defaultPosition ? 1 : 0,
+      sort_order: position,
+      created_at: draft.createdAt || now,
+      updated_at: now,
+    }
+  })
+  replaceProfileRows(db, 'model_config_profiles', rows)
+  clearModelConfigCache()
+}
+
+/** Adds the profile or replaces the one with its id. */
+export function saveModelConfigProfile(db: Database, draft: ModelConfigProfileDraft) {
+  const profiles: ModelConfigProfileDraft[] = readModelConfigProfiles(db)
+  const position = profiles.findIndex((profile) => profile.id === draft.id)
+  const stored = profiles[position]
+  const now = Date.now()
+  const profile = {
+    ...draft,
+    id: draft.id || `model-${now}`,
+    name: draft.modelId || draft.name?.trim() || '未命名模型',
+    isDefault: draft.isDefault ?? false,
+    sortOrder: stored?.sortOrder ?? profiles.length,
+    createdAt: stored?.createdAt ?? now,
+    updatedAt: now,
+  }
+  profiles.splice(stored ? position : profiles.length, 1, profile)
+  saveModelConfigProfiles(db, profiles)
+  return profile
+}
+
+export function deleteModelConfigProfile(db: Database, id: string): void {
+  saveModelConfigProfiles(
+    db,
+    readModelConfigProfiles(db).filter((profile) => profile.id !== id),
+  )
+}
+
+/**
+ * The configuration in force: the default profile, else the single configuration of older versions, else the
+ * environment's. Null when there is none and when the read fails.
+ */
+export function getModelConfig(db: Database): ModelConfig | null {
+  try {
+    let config = activeConfigs.get(db)
+    if (config === undefined) {
+      const profile = chooseProfile(cachedProfiles(db))
+      config = profile ? withoutProfileFields(profile) : getUnprofiledModelConfig(db)
+      activeConfigs.set(db, config)
+    }
+    return config && { ...config }
+  } catch (error) {
+    logger.error('获取模型配置失败:', error)
+    return null
+  }
+}
+
+function withoutProfileFields(profile: ModelConfigProfile): ModelConfig {
+  const { id, name, isDefault, sortOrder, createdAt, updatedAt, ...config } = profile
+  return config
+}
+
+/** The configuration that stands in while there are no profiles. */
+export function getUnprofiledModelConfig(db: Database): ModelConfig | null {
+  const row = db.prepare<ModelConfigRow>('SELECT * FROM model_config WHERE id = 1').get()
+  return row ? fromRow(row) : getEnvironmentModelConfig()
+}
+
+/** Saves one configuration as the profile `default` and as the single configuration that older versions read. */
+export function saveModelConfig(db: Database, draft: ModelConfigDraft): void {
+  const config = normalizeKorvaneResponsesConfig(draft)
+  saveModelConfigProfile(db, { ...config, id: DEFAULT_PROFILE_ID, isDefault: true })
+
+  replaceRow(db, 'model_config', { id: 1, ...toRow(config), model_name: config.modelId })
+  checkpoint(db)
+  clearModelConfigCache()
+  logger.info('✅ 默认模型配置已保存:', config.providerName, config.modelId)
+}
+
+export function updateModelContextWindow(db: Database, contextWindow: number): void {
+  const lastFetched = Date.now()
+  const profile = chooseProfile(readModelConfigProfiles(db))
+  if (profile) saveModelConfigProfile(db, { ...profile, contextWindow, lastFetched })
+  db.prepare('UPDATE model_config SET context_window = ?, last_fetched = ? WHERE id = 1').run(
+    contextWindow,
+    lastFetched,
+  )
+  checkpoint(db)
+  clearModelConfigCache()
+  logger.info('✅ 模型上下文窗口已更新:', contextWindow)
+}
+
+export function deleteModelConfig(db: Database): void {
+  initModelConfigProfilesTable(db)
+  db.transaction(() => db.exec('DELETE FROM model_config; DELETE FROM model_config_profiles'))()
+  clearModelConfigCache()
+  logger.info('✅ 模型配置已删除')
+}

@@ -1,0 +1,42 @@
+import { createLogger } from '#shared/utils/logger.ts'
+import type { Database, SqlValue } from '#types/config.ts'
+import { replaceRow } from './replace-row.ts'
+
+const logger = createLogger('SystemConfigStore')
+
+// What the lists of model, image and video profiles have in common.
+
+/** The profile with that id, else the default one, else the first. */
+export function chooseProfile<Profile extends { id: string; isDefault: boolean }>(
+  profiles: readonly Profile[],
+  id?: string | null,
+): Profile | null {
+  return (
+    (id && profiles.find((profile) => profile.id === id)) ||
+    profiles.find((profile) => profile.isDefault) ||
+    profiles[0] ||
+    null
+  )
+}
+
+/** Replaces every row of the table by the given ones, or changes nothing. */
+export function replaceProfileRows(
+  db: Database,
+  tableName: string,
+  rows: readonly Record<string, SqlValue | undefined>[],
+): void {
+  db.transaction(() => {
+    db.exec(`DELETE FROM ${tableName}`)
+    for (const row of rows) replaceRow(db, tableName, row)
+  })()
+  checkpoint(db)
+}
+
+/** Copies what it can of the write-ahead log into the file. What was committed is safe without it. */
+export function checkpoint(db: Database): void {
+  try {
+    db.pragma('wal_checkpoint(PASSIVE)')
+  } catch (error) {
+    logger.warn('⚠️ WAL checkpoint 失败:', error)
+  }
+}

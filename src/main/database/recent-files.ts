@@ -1,0 +1,116 @@
+import path from 'node:path'
+import type { Database, RecentFileAction, RecentFileRecord } from '#types/config.ts'
+
+type FileDrawerCheck = (filePath: string, tabId: string | undefined) => boolean
+
+let isAllowedFileDrawerFile: FileDrawerCheck = () => {
+  throw new Error('文件访问检查尚未就绪')
+}
+
+/** The check reads its rules from the store that holds this list, so it is handed in at start-up. */
+export function setFileDrawerCheck(check: FileDrawerCheck): void {
+  isAllowedFileDrawerFile = check
+}
+
+function pathRules(filePath: string): path.PlatformPath {
+  const isWindowsLike = /^(?:[a-z]:[\\/]|\\\\[^\\/]+[\\/][^\\/]+)/i.test(filePath.trim())
+  return isWindowsLike ? path.win32 : path
+}
+
+/** Whether the text looks like the path of a file worth listing. Nothing is looked up on disk. */
+export function isValidFilePath(filePath: unknown): boolean {
+  if (typeof filePath !== 'string') return false
+  const text = filePath.trim()
+  if (text.length < 2) return false
+  const rules = pathRules(text)
+  if (rules !== path.win32 && !/^[/~]/.test(text)) return false
+  if (/[|<>*?$`!]/.test(text) || hasControlCharacter(text)) return false
+  if (/^\/(?:dev|proc|sys)\//.test(text)) return false
+  return /[a-z0-9]/i.test(rules.basename(text))
+}
+
+function hasControlCharacter(text: string): boolean {
+  return [...text].some((character) => character < ' ' || character === '\x7F')
+}
+
+/** Whether the tab's list may hold the file. While the store starts, only the path's form can be checked. */
+export function isRecentFileTarget(
+  filePath: unknown,
+  { tabId, checkAccess = true }: { tabId?: string; checkAccess?: boolean } = {},
+): boolean {
+  if (typeof filePath !== 'string' || !isValidFilePath(filePath)) return false
+  return !checkAccess || isAllowedFileDrawerFile(filePath, tabId)
+}
+
+export function initRecentFilesTable(db: Database): void {
+  db.exec(`
+    CREATE TABLE IF NOT EXISTS recent_files (
+      id INTEGER PRIMARY KEY AUTOINCREMENT,
+      tab_id TEXT NOT NULL,
+      file_path TEXT NOT NULL,
+      file_name TEXT NOT NULL,
+      action TEXT NOT NULL DEFAULT 'write',
+      updated_at INTEGER NOT NULL,
+      UNIQUE (tab_id, file_path)
+    );
+    CREATE INDEX IF NOT EXISTS idx_recent_files_tab_time ON recent_files (tab_id, updated_at DESC);
+  `)
+}
+
+/** False when the path may not be listed. */
+export function upsertRecentFile(
+  db: Database,
+  tabId: string,
+  filePath: string,
+  action: RecentFileAction,
+): boolean {
+  if (!isRecentFileTarget(filePath, { tabId })) return false
+  db.prepare(`
+    INSERT INTO recent_files (tab_id, file_path, file_name, action, updated_at) VALUES (?, ?, ?, ?, ?)
+    ON CONFLICT (tab_id, file_path) DO UPDATE SET
+      file_name = excluded.file_name, action = excluded.action, updated_at = excluded.updated_at
+  `).run(tabId, filePath, pathRules(filePath).basename(filePath), action, Date.now())
+  return true
+}
+
+/** The tab's latest files. Those that are gone or out of reach by now leave the list for good. */
+export function getRecentFiles(db: Database, tabId: string, limit = 30): RecentFileRecord[] {
+  const files = db
+    .prepare<RecentFileRecord>(`
+      SELECT id, tab_id AS tabId, file_path AS filePath, file_name AS fileName, action,
+        updated_at AS updatedAt
+      FROM recent_files WHERE tab_id = ? ORDER BY updated_at DESC LIMIT ?
+    `)
+    .all(tabId, limit)
+  return files.filter((file) => {
+    const isUsable = isRecentFileTarget(file.filePath, { tabId })
+    if (!isUsable) deleteRecentFile(db, file.id)
+    return isUsable
+  })
+}
+
+/** Answers how many rows were deleted. */
+export function cleanupInvalidRecentFiles(db: Database): number {
+  const invalid = db
+    .prepare<{ id: number; file_path: string }>('SELECT id, file_path FROM recent_files')
+    .all()
+    .filter((row) => !isRecentFileTarget(row.file_path, { checkAccess: false }))
+  if (invalid.length > 0) {
+    db.transaction(() => {
+      for (const { id } of invalid) deleteRecentFile(db, id)
+    })()
+  }
+  return invalid.length
+}
+
+export function deleteRecentFile(db: Database, id: number): void {
+  db.prepare('DELETE FROM recent_files WHERE id = ?').run(id)
+}
+
+export function deleteRecentFileByPath(db: Database, tabId: string, filePath: string): void {
+  db.prepare('DELETE FROM recent_files WHERE tab_id = ? AND file_path = ?').run(tabId, filePath)
+}
+
+export function clearRecentFiles(db: Database, tabId: string): void {
+  db.prepare('DELETE FROM recent_files WHERE tab_id = ?').run(tabId)
+}

@@ -1,0 +1,185 @@
+import { createLogger, type Logger } from '#shared/utils/logger.ts'
+import type { Database, ToolConfigProfile, ToolConfigProfileDraft } from '#types/config.ts'
+import { addMissingColumn } from './columns.ts'
+import { chooseProfile, replaceProfileRows } from './profile-list.ts'
+
+const MAX_TOOL_PROFILES = 10
+
+export type ToolEndpoint = Pick<ToolConfigProfile, 'provider' | 'model' | 'apiUrl'>
+
+/** What sets image profiles and video profiles apart. */
+export interface ToolProfileKind {
+  tableName: string
+  /** The column of a tab's row that names the profile it uses. */
+  selectionColumn: string
+  defaultProvider: string
+  idPrefix: string
+  logTag: string
+  /** As it stands in names and messages: "生图" or "视频". */
+  label: string
+  normalize(endpoint: ToolEndpoint): ToolEndpoint
+  /** Repairs the rows of older versions and answers whether it changed any. */
+  repairRows?(db: Database, rows: readonly ToolProfileRow[]): boolean
+}
+
+export interface ToolProfileRow {
+  id: string
+  name: string
+  provider: string
+  model: string
+  api_url: string
+  api_key: string
+  is_default: number
+  sort_order: number
+  created_at: number
+  updated_at: number
+}
+
+/** The profiles of one kind, kept in memory from the first read until the next save. */
+export class ToolProfileList {
+  readonly #kind: ToolProfileKind
+  readonly #logger: Logger
+  #lists = new WeakMap<Database, ToolConfigProfile[]>()
+
+  constructor(kind: ToolProfileKind) {
+    this.#kind = kind
+    this.#logger = createLogger(kind.logTag)
+  }
+
+  initTable(db: Database): void {
+    const { tableName, defaultProvider } = this.#kind
+    db.exec(`
+      CREATE TABLE IF NOT EXISTS ${tableName} (
+        id TEXT PRIMARY KEY,
+        name TEXT NOT NULL,
+        provider TEXT NOT NULL DEFAULT '${defaultProvider}',
+        model TEXT NOT NULL,
+        api_url TEXT NOT NULL,
+        api_key TEXT NOT NULL,
+        is_default INTEGER NOT NULL DEFAULT 0,
+        sort_order INTEGER NOT NULL DEFAULT 0,
+        created_at INTEGER NOT NULL,
+        updated_at INTEGER NOT NULL
+      );
+      CREATE INDEX IF NOT EXISTS idx_${tableName}_sort ON ${tableName} (sort_order ASC, updated_at DESC);
+    `)
+  }
+
+  clearCache(): void {
+    this.#lists = new WeakMap()
+  }
+
+  /**
+   * Empty when the read fails. `makeFirst` may begin a list that is still empty with the configuration of an
+   * older version.
+   */
+  getAll(db: Database, makeFirst?: () => ToolConfigProfileDraft | null): ToolConfigProfile[] {
+    try {
+      let profiles = this.#lists.get(db) ?? this.read(db)
+      const first = profiles.length === 0 && makeFirst?.()
+      if (first) {
+        this.save(db, [first])
+        profiles = this.read(db)
+      }
+      this.#lists.set(db, profiles)
+      return profiles.map((profile) => ({ ...profile }))
+    } catch (error) {
+      this.#logger.error(`获取${this.#kind.label}工具配置列表失败:`, error)
+      return []
+    }
+  }
+
+  /**
+   * The stored profiles. Whoever saves a list built on them reads them here: an empty list in place of a
+   * failure would delete every profile.
+   */
+  read(db: Database): ToolConfigProfile[] {
+    this.initTable(db)
+    let rows = this.#readRows(db)
+    if (this.#kind.repairRows?.(db, rows)) rows = this.#readRows(db)
+    return rows.map((row) => {
+      const endpoint = this.#kind.normalize({
+        provider: row.provider || this.#kind.defaultProvider,
+        model: row.model,
+        apiUrl: row.api_url,
+      })
+      return {
+        ...endpoint,
+        id: row.id,
+        name: row.name || endpoint.model,
+        apiKey: row.api_key,
+        isDefault: row.is_default === 1,
+        sortOrder: row.sort_order,
+        createdAt: row.created_at,
+        updatedAt: row.updated_at,
+      }
+    })
+  }
+
+  #readRows(db: Database): ToolProfileRow[] {
+    return db
+      .prepare<ToolProfileRow>(
+        `SELECT * FROM ${this.#kind.tableName} ORDER BY sort_order ASC, updated_at DESC`,
+      )
+      .all()
+  }
+
+  /** Replaces the whole list. */
+  save(db: Database, drafts: readonly ToolConfigProfileDraft[]): void {
+    const { tableName, idPrefix, label } = this.#kind
+    this.initTable(db)
+    if (!Array.isArray(drafts) || drafts.length === 0) throw new Error(`至少需要保留一个${label}工具配置。`)
+
+    const defaultPosition = Math.max(
+      0,
+      drafts.findIndex((draft) => draft.isDefault),
+    )
+    const rows = drafts.slice(0, MAX_TOOL_PROFILES).map((draft: ToolConfigProfileDraft, position) => {
+      const now = Date.now()
+      const { provider, model, apiUrl } = this.#kind.normalize({ ...draft, provider: draft.provider ?? '' })
+      return {
+        id: draft.id || `${idPrefix}${now}-${position}`,
+        name: draft.name?.trim() || model || `${label}配置 ${position + 1}`,
+        provider,
+        model,
+        api_url: apiUrl,
+        api_key: draft.apiKey,
+        is_default: position === defaultPosition ? 1 : 0,
+        sort_order: position,
+        created_at: draft.createdAt || now,
+        updated_at: now,
+      }
+    })
+    replaceProfileRows(db, tableName, rows)
+    this.clearCache()
+  }
+
+  /** The profile that the tab chose, else the default one. */
+  getForTab(db: Database, tabId: string): ToolConfigProfile | null {
+    return chooseProfile(this.getAll(db), this.#getSelection(db, tabId))
+  }
+
+  #getSelection(db: Database, tabId: string): string | null {
+    try {
+      const row = db
+        .prepare<{ id: string | null }>(
+          `SELECT ${this.#kind.selectionColumn} AS id FROM agent_tabs WHERE id = ?`,
+        )
+        .get(tabId)
+      return row?.id ?? null
+    } catch {
+      return null
+    }
+  }
+
+  /** Null selects the default profile. A failure is logged and not passed on. */
+  selectForTab(db: Database, tabId: string, profileId?: string | null): void {
+    const { selectionColumn, label } = this.#kind
+    try {
+      addMissingColumn(db, 'agent_tabs', `${selectionColumn} TEXT`)
+      db.prepare(`UPDATE agent_tabs SET ${selectionColumn} = ? WHERE id = ?`).run(profileId, tabId)
+    } catch (error) {
+      this.#logger.error(`更新 Tab ${label}工具配置 ID 失败:`, error)
+    }
+  }
+}

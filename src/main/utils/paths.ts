@@ -1,0 +1,118 @@
+import { readlinkSync, realpathSync } from 'node:fs'
+import { homedir } from 'node:os'
+import path from 'node:path'
+import { fileURLToPath } from 'node:url'
+
+function pathRules(platform: NodeJS.Platform): path.PlatformPath {
+  return platform === 'win32' ? path.win32 : path.posix
+}
+
+export function getUserHomeDir(): string {
+  return homedir()
+}
+
+export function startsWithTilde(input: string): boolean {
+  return input.trim().startsWith('~')
+}
+
+/** Makes a path that a user or a setting gave absolute; `~name` stays a literal name. */
+export function expandUserPath(input: string): string {
+  const trimmed = input.trim()
+  return trimmed && path.resolve(trimmed.replace(/^~(?=$|[/\\])/, getUserHomeDir))
+}
+
+/**
+ * Resolves a path as a model writes it. These are the rules of the file tools, so that a boundary check tests the
+ * very file that the tool will touch.
+ */
+export function resolveWorkspacePath(
+  input: string,
+  folder: string,
+  platform: NodeJS.Platform = process.platform,
+): string {
+  const windows = platform === 'win32'
+  const rules = pathRules(platform)
+  let result = input.replace(/[\u00A0\u2000-\u200A\u202F\u205F\u3000]/g, ' ').replace(/^@/, '')
+  if (windows) result = convertUnixDrivePath(result)
+  if (result === '~') result = getUserHomeDir()
+  else if (result.startsWith('~/') || (windows && result.startsWith('~\\'))) {
+    result = rules.join(getUserHomeDir(), result.slice(2))
+  }
+  if (result.startsWith('file://')) result = fileURLToPath(result, { windows })
+  return rules.resolve(folder, result)
+}
+
+/** Git Bash, WSL and Cygwin write `C:\work` as `/c/work`, `/mnt/c/work` and `/cygdrive/c/work`. */
+function convertUnixDrivePath(input: string): string {
+  const match = /^\/(?:(?:mnt|cygdrive)\/)?([a-z])(?:\/([^\\]*))?$/i.exec(input)
+  if (!match?.[1]) return input
+  return `${match[1].toUpperCase()}:\\${(match[2] ?? '').replaceAll('/', '\\')}`
+}
+
+/** Compares the paths as written, without following links; a child named `..x` counts as outside. */
+export function isPathInsideOrEqual(parent: string, candidate: string): boolean {
+  const relative = path.relative(path.resolve(parent), path.resolve(candidate))
+  return !relative.startsWith('..') && !path.isAbsolute(relative)
+}
+
+/** As many links as the system itself follows in one path. */
+const MAX_LINKS = 40
+
+/**
+ * Where a file of this path really lies, or would lie once created: the real path of the nearest existing ancestor
+ * with the missing rest. For a platform other than the running one nothing is looked up on disk.
+ */
+export function canonicalizePathForBoundary(
+  value: string,
+  platform: NodeJS.Platform = process.platform,
+): string {
+  const rules = pathRules(platform)
+  const normalized = rules.resolve(value)
+  if (platform !== process.platform) return normalized
+
+  const missing: string[] = []
+  let current = normalized
+  let links = 0
+  while (true) {
+    const realPath = attempt(() => realpathSync.native(current))
+    if (realPath) return rules.join(realPath, ...missing)
+    // Writing through a link whose target is missing creates the target.
+    const target = links < MAX_LINKS ? attempt(() => readLink(current)) : undefined
+    if (target) {
+      links++
+      current = target
+      continue
+    }
+    const parent = rules.dirname(current)
+    if (parent === current) return normalized
+    missing.unshift(rules.basename(current))
+    current = parent
+  }
+}
+
+/** Not normalised: `..` behind a linked folder leads to the parent of the folder that the link names. */
+function readLink(link: string): string {
+  const target = readlinkSync(link)
+  return path.isAbsolute(target) ? target : realpathSync.native(path.dirname(link)) + path.sep + target
+}
+
+function attempt<T>(action: () => T): T | undefined {
+  try {
+    return action()
+  } catch {
+    return undefined
+  }
+}
+
+/** Follows no links: pass canonical paths (`canonicalizePathForBoundary`) on both sides. */
+export function isPathInsideBoundary(
+  target: string,
+  folder: string,
+  platform: NodeJS.Platform = process.platform,
+): boolean {
+  const rules = pathRules(platform)
+  const comparable = (value: string) =>
+    platform === 'win32' ? rules.resolve(value).toLowerCase() : rules.resolve(value)
+  const relative = rules.relative(comparable(folder), comparable(target))
+  return relative !== '..' && !relative.startsWith(`..${rules.sep}`) && !rules.isAbsolute(relative)
+}

@@ -1,0 +1,39 @@
+import { lstatSync } from 'node:fs'
+import path from 'node:path'
+
+const DEFAULT_NAME = 'attachment'
+
+/** Keeps a name from outside as close to itself as is safe; it never leads out of its folder. */
+export function sanitizeUploadFileName(
+  name: string,
+  fallbackName = DEFAULT_NAME,
+  platform: NodeJS.Platform = process.platform,
+): string {
+  const { basename } = platform === 'win32' ? path.win32 : path.posix
+  const safeName = (basename(name.trim()) || fallbackName)
+    // biome-ignore lint/suspicious/noControlCharactersInRegex: control characters are what must go.
+    .replace(/[\\/:*?"<>|\u0000-\u001F]/g, '_')
+    .replace(/\s+/g, ' ')
+    .trim()
+  return ['', '.', '..'].includes(safeName) ? fallbackName : safeName
+}
+
+/** The first free name in the folder: `report.pdf`, then `report (1).pdf`. Nothing is created. */
+export function getAvailableUploadPath(
+  folder: string,
+  name: string,
+  fallbackName = DEFAULT_NAME,
+): { fileName: string; filePath: string } {
+  const safeName = sanitizeUploadFileName(name, fallbackName)
+  const { name: stem, ext } = path.parse(safeName)
+  let fileName = safeName
+  for (let count = 1; isTaken(path.join(folder, fileName)); count++) {
+    fileName = `${stem || fallbackName} (${count})${ext}`
+  }
+  return { fileName, filePath: path.join(folder, fileName) }
+}
+
+/** A link whose target is missing takes its name too: writing to it would create a file elsewhere. */
+function isTaken(filePath: string): boolean {
+  return lstatSync(filePath, { throwIfNoEntry: false }) !== undefined
+}

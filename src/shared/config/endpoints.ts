@@ -1,0 +1,25 @@
+/**
+ * The addresses that this build of Korvane talks to. Host and page share them, so they are settings of the
+ * build: change them here. The maker's own domain is reserved by RFC 2606 until the build names a real one;
+ * no key can reach a stranger's server through it.
+ */
+export const KORVANE_DOMAIN = 'korvane.example'
+
+/** The hosted model gateway. It must lie on `KORVANE_DOMAIN`. */
+export const KORVANE_GATEWAY_HOST = `gateway.${KORVANE_DOMAIN}`
+export const KORVANE_GATEWAY_ORIGIN = `https://${KORVANE_GATEWAY_HOST}`
+/** The second image gateway, which bills by itself: keep it off the hosted gateway's host and its subdomains. */
+export const KORVANE_IMAGE_GATEWAY_ORIGIN = `https://images.${KORVANE_DOMAIN}`
+
+export const VOLCENGINE_ARK_HOST = 'ark.cn-beijing.volces.com'
+export const VOLCENGINE_ARK_ORIGIN = `https://${VOLCENGINE_ARK_HOST}`
+export const DASHSCOPE_ORIGIN = 'https://dashscope.aliyuncs.com'
+export const DEEPSEEK_ORIGIN = 'https://api.deepseek.com'
+export const GOOGLE_GENERATIVE_LANGUAGE_ORIGIN = 'https://generativelanguage.googleapis.com'
+export const MINIMAX_ORIGIN = 'https://api.minimaxi.com'
+
+/** True for the domain itself and its subdomains. */
+export function isUrlOnDomain(url: string, domain: string): boolean {
+  const host = URL.parse(url)?.hostname.toLowerCase()
+  return host === domain || host?.endsWith(`.${domain}`) === true
+}

@@ -1,0 +1,54 @@
+import { getErrorMessage } from './errors.ts'
+import { createLogger } from './logger.ts'
+
+const logger = createLogger('JSON Utils')
+
+/** The caller vouches for the shape: only the syntax is checked. */
+export function safeJsonParse<T>(text: string, defaultValue: T): T {
+  try {
+    return JSON.parse(text) as T
+  } catch (error) {
+    // The engine quotes a piece of the text, which may hold a stored key.
+    logger.warn('JSON 解析失败:', getErrorMessage(error).replace(/"[\s\S]*"/, '"…"'))
+    return defaultValue
+  }
+}
+
+export function safeJsonStringify(value: unknown, pretty = false, defaultValue = '{}'): string {
+  try {
+    return JSON.stringify(value, null, pretty ? 2 : undefined) ?? defaultValue
+  } catch (error) {
+    logger.warn('JSON 序列化失败:', getErrorMessage(error))
+    return defaultValue
+  }
+}
+
+export function extractJsonField<T>(text: string, field: string, defaultValue: T): T {
+  try {
+    return (JSON.parse(text) as Record<string, T> | null)?.[field] ?? defaultValue
+  } catch {
+    return defaultValue
+  }
+}
+
+export function deepClone<T>(value: T): T {
+  try {
+    return JSON.parse(JSON.stringify(value)) as T
+  } catch (error) {
+    logger.warn('深度克隆失败:', getErrorMessage(error))
+    return value
+  }
+}
+
+export function mergeJson<T extends object, S extends object>(target: T, source: S): T & S {
+  return { ...target, ...source }
+}
+
+export function isValidJson(text: string): boolean {
+  try {
+    JSON.parse(text)
+    return true
+  } catch {
+    return false
+  }
+}

@@ -1,0 +1,227 @@
+import type { ModelApiType } from './provider-preset.ts'
+
+export type { ModelApiType } from './provider-preset.ts'
+
+export type SqlValue = string | number | bigint | null | Uint8Array
+
+/** Values bind to the `?` placeholders in order; an undefined one binds as null. */
+export interface Statement<Row = Record<string, SqlValue>> {
+  get(...values: (SqlValue | undefined)[]): Row | undefined
+  all(...values: (SqlValue | undefined)[]): Row[]
+  run(...values: (SqlValue | undefined)[]): { changes: number }
+}
+
+/** One open SQLite file. Every call is synchronous; failures are thrown with the engine's message. */
+export interface Database {
+  exec(sql: string): this
+  /** The result row when there is exactly one, else the list of rows. */
+  pragma(text: string): unknown
+  prepare<Row = Record<string, SqlValue>>(sql: string): Statement<Row>
+  /** Wraps `body` so that all of its statements take effect or none. Transactions don't nest. */
+  transaction<Values extends unknown[], Result>(
+    body: (...values: Values) => Result,
+  ): (...values: Values) => Result
+  close(): void
+}
+
+/** What is needed to talk to a model. Limits that are absent come from the model catalogue. */
+export interface ModelConfig {
+  /** The provider preset chosen in the settings. */
+  providerType: string
+  providerId: string
+  providerName: string
+  baseUrl: string
+  modelId: string
+  apiType: ModelApiType
+  apiKey: string
+  contextWindow?: number
+  maxTokens?: number
+  /** When the limits were last filled. */
+  lastFetched?: number
+}
+
+export interface ModelConfigProfile extends ModelConfig {
+  id: string
+  name: string
+  isDefault: boolean
+  sortOrder: number
+  createdAt: number
+  updatedAt: number
+}
+
+/** A configuration as it is handed in for saving, which fills an empty wire format. */
+export type ModelConfigDraft = Omit<ModelConfig, 'apiType'> & { apiType?: ModelApiType | '' }
+
+/** A profile as it is handed in for saving, which fills what is missing. */
+export type ModelConfigProfileDraft = ModelConfigDraft & Partial<Omit<ModelConfigProfile, keyof ModelConfig>>
+
+/** The active model configuration as the runtime and the one-shot model client read it. */
+export interface ActiveModelConfig {
+  apiKey: string
+  baseUrl: string
+  modelId: string
+  modelName: string
+  providerName: string
+  apiType: ModelApiType
+}
+
+/** An image or video generation profile. */
+export interface ToolConfigProfile {
+  id: string
+  name: string
+  /** The key of a provider preset. */
+  provider: string
+  model: string
+  apiUrl: string
+  apiKey: string
+  isDefault: boolean
+  sortOrder: number
+  createdAt: number
+  updatedAt: number
+}
+
+export type ImageToolConfigProfile = ToolConfigProfile
+export type VideoToolConfigProfile = ToolConfigProfile
+
+/** A tool profile as it is handed in for saving, which fills what is missing or empty. */
+export type ToolConfigProfileDraft = Pick<ToolConfigProfile, 'model' | 'apiUrl' | 'apiKey'> &
+  Partial<ToolConfigProfile>
+
+export interface WebSearchToolConfig {
+  apiKey: string
+}
+
+export interface MediaAnalysisToolConfig {
+  model: string
+}
+
+/** Which upstream providers the hosted gateway tries for a model, and in which order. */
+export interface ModelProviderRouting {
+  /** Provider names separated by commas. */
+  providerOrder: string
+  allowFallbacks: boolean
+}
+
+export interface ModelProviderRoutingEntry extends ModelProviderRouting {
+  modelId: string
+}
+
+/** Folders may begin with `~`, except the knowledge base's. */
+export interface WorkspaceSettings {
+  /** The main workspace folder: the first of `workspaceDirs`. */
+  workspaceDir: string
+  /** The folders that agents may reach. */
+  workspaceDirs: string[]
+  scriptDir: string
+  skillDirs: string[]
+  defaultSkillDir: string
+  imageDir: string
+  memoryDir: string
+  sessionDir: string
+  knowledgeBaseDir: string
+  /** The environment fixes the knowledge-base folder. */
+  knowledgeBaseDirManaged: boolean
+}
+
+export interface NameConfig {
+  agentName: string
+  userName: string
+  userNameCustomized: boolean
+}
+
+/** The outcome of the last check of an outside program. */
+export interface EnvironmentConfigRecord {
+  id: string
+  name: string
+  isInstalled: boolean
+  version: string | null
+  path: string | null
+  lastChecked: number
+  error: string | null
+}
+
+export interface ConnectorConfigEntry {
+  connectorId: string
+  connectorName: string
+  enabled: boolean
+  /** The platform's settings; their fields belong to the connector. */
+  config: Record<string, unknown>
+}
+
+/** One platform user of one connector instance. */
+export interface PairingRecord {
+  connectorId: string
+  userId: string
+  openId?: string
+  userName?: string
+  pairingCode: string
+  approved: boolean
+  isAdmin: boolean
+  createdAt: number
+  approvedAt: number | null
+}
+
+export type RecentFileAction = 'write' | 'edit'
+
+export interface RecentFileRecord {
+  id: number
+  tabId: string
+  filePath: string
+  fileName: string
+  action: RecentFileAction
+  updatedAt: number
+}
+
+export interface TokenUsageRecord {
+  /** The local day, `YYYY-MM-DD`. */
+  date: string
+  modelId: string
+  inputTokens: number
+  outputTokens: number
+  requestCount: number
+}
+
+export interface ImageUsageRecord {
+  date: string
+  provider: string
+  count: number
+}
+
+export interface VideoUsageRecord extends ImageUsageRecord {
+  seconds: number
+}
+
+/** `normal`, `connector` and `scheduled_task` tabs as their rows store them. */
+export type StoredTabType = 'manual' | 'connector' | 'task'
+
+/** How customer-service tabs answer: by the agent, or by a person who reads the messages. */
+export type TabReplyMode = 'agent' | 'direct'
+
+/** The stored settings of one tab. */
+export interface TabConfig {
+  id: string
+  title: string
+  type: StoredTabType
+  memoryFile: string | null
+  agentName: string | null
+  isPersistent: boolean
+  createdAt: number
+  lastActiveAt: number
+  taskId?: string
+  connectorId?: string
+  conversationId?: string
+  selectedModelConfigId?: string
+  selectedImageToolConfigId?: string
+  selectedVideoToolConfigId?: string
+  workPrompt?: string
+  skillWhitelist?: string[]
+  workspaceDirs?: string[]
+  fullAccess?: boolean
+  replyMode?: TabReplyMode
+  boundFolder?: string
+  fastMode?: true
+  sortOrder?: number
+  apiCreated?: boolean
+  /** The title given at creation, while the tab may still get an automatic one. */
+  pendingAutoTitleDefault?: string | null
+}

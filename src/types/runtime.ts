@@ -1,0 +1,111 @@
+import type { AgentLoop, AgentLoopContext, AgentTool, RuntimeModel } from './agent-loop.ts'
+import type { AgentTab } from './agent-tab.ts'
+import type { ModelConfig } from './config.ts'
+import type { SessionMessage } from './session-message.ts'
+
+/** Holds the tab's current agent. All parts of a runtime share it, so a rebuilt agent is seen by all at once. */
+export interface InstanceManager {
+  agent?: AgentLoop
+}
+
+/** What the parts of one runtime share; a model change replaces `model` and `apiKey` in place. */
+export interface RuntimeConfig {
+  workspaceDir: string
+  /** The tab's id. */
+  sessionId: string
+  model: RuntimeModel
+  apiKey: string
+}
+
+/** What a runtime adds to the hooks of every agent it builds. */
+export interface RuntimeToolHooks {
+  /** Fails to refuse the call. */
+  beforeToolCall?(toolName: string): Promise<void>
+  /** Answers the context for the run's next model request, or nothing to keep it. */
+  prepareNextTurnWithContext?(
+    context: AgentLoopContext,
+    signal?: AbortSignal,
+  ): Promise<AgentLoopContext | undefined>
+}
+
+/** What the runtime needs of the gateway. */
+export interface RuntimeGateway {
+  getAllTabs(): AgentTab[]
+  getTabManager(): { getAllTabs(): AgentTab[] }
+  /** Nothing while the history store isn't open. */
+  getSessionManager(): SessionManager | undefined
+}
+
+/** What the runtime needs of the conversation histories. */
+export interface SessionManager {
+  sessionExists(tabId: string): Promise<boolean>
+  /** 0 when none is stored. */
+  readTurnCount(tabId: string): Promise<number>
+  /** A value below the stored one is ignored, except the one of a trimmed window. */
+  writeTurnCount(tabId: string, userTurns: number, allowPruneReset?: boolean): Promise<void>
+  /** The latest answered rounds, oldest first. Empty on any failure. */
+  loadContextMessages(tabId: string, maxRounds: number): Promise<SessionMessage[]>
+}
+
+/** Makes the tools of one tab. */
+export interface ToolLoader {
+  loadAllTools(configStore?: object): Promise<AgentTool[]>
+}
+
+export type ToolLoaderConstructor = new (
+  workspaceDir: string,
+  sessionId: string,
+  /** Called whenever a tool needs the model that the tab uses at that moment. */
+  getCurrentModelConfig: () => ModelConfig,
+) => ToolLoader
+
+/** Refuses a call that repeats the calls right before it. One per runtime. */
+export interface OperationTracker {
+  /** False when the call must not run. */
+  track(toolName: string, params: unknown): boolean
+  recordFailure(toolName: string, params: unknown): void
+  recordSuccess(toolName: string, params: unknown): void
+  clear(): void
+}
+
+/** Where a run came from; each source has its own list of allowed MCP tools. */
+export type McpInvocationSource =
+  'interactive' | 'agent-api' | 'connector' | 'customer-service' | 'scheduled-task'
+
+/** The MCP tools that one run has loaded so far. */
+export interface McpToolTaskScope {
+  source: McpInvocationSource
+  runId: string
+  catalogVersion: number
+  availabilityRevision: number
+  workingRefs: McpToolReference[]
+}
+
+export interface McpToolReference {
+  serverId: string
+  serverNamespace: string
+  originalToolName: string
+  agentToolName: string
+  schemaDigest: string
+}
+
+/** Decides which MCP tools the tab's agent may call in its current run. */
+export interface McpToolViewController {
+  /** Ends any earlier task. `restore` brings back the tools of an earlier scope that are still allowed. */
+  beginTask(source: McpInvocationSource, runId: string, restore?: McpToolTaskScope): McpToolTaskScope
+  /** With a run id, ends the task only when it is that run's. */
+  endTask(runId?: string): void
+  getActiveScope(): McpToolTaskScope | undefined
+  getActiveRunId(): string | undefined
+  /** The catalogue has changed: the next turn takes the changes over. */
+  invalidate(): void
+  setSessionId(sessionId: string): void
+  /** Empty without an active task. */
+  getCurrentTools(): AgentTool[]
+  /** Fails when the run's task has ended. */
+  prepareNextTurn(runId: string): AgentTool[]
+  /** Empty when the run's source may use no MCP tool. */
+  getSystemPromptCatalog(): string
+  /** Fails when the tool is an MCP tool that may not be called now. */
+  assertToolCallAllowed(agentToolName: string): void
+}

@@ -1,0 +1,9 @@
+import react from '@vitejs/plugin-react'
+import { defineConfig } from 'vite'
+
+export default defineConfig({
+  root: 'src/renderer',
+  plugins: [react()],
+  build: { outDir: '../../dist', emptyOutDir: true, target: 'chrome120' },
+  server: { host: '127.0.0.1' },
+})
