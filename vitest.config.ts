@@ -1,6 +1,7 @@
 import { defineConfig } from 'vitest/config'
 
 const isolated = ['src/**/*.isolated.test.ts']
+const setupFiles = ['test/support/leak-guard.ts']
 
 export default defineConfig({
   test: {
@@ -13,11 +14,19 @@ export default defineConfig({
           include: ['src/**/*.test.ts', 'test/support/**/*.test.ts'],
           exclude: isolated,
           isolate: false,
-          setupFiles: ['test/support/leak-guard.ts'],
+          setupFiles,
         },
       },
       { test: { name: 'isolated', include: isolated } },
-      { test: { name: 'page', include: ['src/**/*.test.tsx'], isolate: false, environment: 'happy-dom' } },
+      {
+        test: {
+          name: 'page',
+          include: ['src/**/*.test.tsx'],
+          isolate: false,
+          environment: 'happy-dom',
+          setupFiles,
+        },
+      },
       {
         test: {
           name: 'end-to-end',

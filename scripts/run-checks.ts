@@ -18,7 +18,7 @@ interface Check {
   tests?: boolean
 }
 
-const vitest = ['vitest/vitest.mjs', 'run']
+const vitest = ['vitest/vitest.mjs', 'run', '--silent=passed-only', '--reporter=dot']
 const quickChecks: Check[] = [
   { name: 'types', command: ['typescript/bin/tsc', '-p', '.'] },
   { name: 'page-types', command: ['typescript/bin/tsc', '-p', 'src/renderer'] },
@@ -37,7 +37,7 @@ async function run(check: Check): Promise<Counts> {
   try {
     const report = join(folder, 'report.json')
     const [program = '', ...values] = check.command
-    if (check.tests) values.push('--reporter=default', '--reporter=json', `--outputFile=${report}`)
+    if (check.tests) values.push('--reporter=json', `--outputFile=${report}`)
     const { code, output } = await execute(join('node_modules', program), values)
 
     const counts = check.tests
@@ -56,8 +56,8 @@ async function run(check: Check): Promise<Counts> {
 }
 
 function execute(program: string, values: string[]): Promise<{ code: number | null; output: string }> {
-  const env = { ...process.env }
-  if (process.stdout.isTTY && process.stdout.hasColors()) env.FORCE_COLOR = '1'
+  const colours = process.stdout.isTTY ? { FORCE_COLOR: '1' } : { NO_COLOR: '1' }
+  const env = { ...process.env, ...colours }
   const child = spawn(process.execPath, [program, ...values], { env, stdio: ['ignore', 'pipe', 'pipe'] })
   let output = ''
   for (const stream of [child.stdout, child.stderr]) {

@@ -14,7 +14,7 @@ const ownNode = resolve('node_modules/node/bin', windows ? 'node.exe' : 'node')
 installPackages()
 if (Number.parseInt(process.versions.node, 10) >= 24) {
   if (!process.argv.includes('--without-page')) buildPage()
-  await provideBrowser()
+  await installBrowser()
 } else {
   // The rest needs the Node.js that was just installed.
   process.exitCode = spawnSync(ownNode, process.argv.slice(1), { stdio: 'inherit' }).status ?? 1
@@ -36,7 +36,10 @@ function installPackages() {
   } catch {
     stop('The packages could not be installed; npm says why above.')
   }
-  if (!existsSync(ownNode)) stop("Node.js 24 is missing: npm's setting ignore-scripts must be off. Then run: npm ci")
+  if (!existsSync(ownNode))
+    stop("Node.js 24 is missing: npm's setting ignore-scripts must be off. Then run: npm ci")
+  // Our npm scripts begin with the shell's `exec`, so that signals reach the program itself; Windows has none.
+  if (windows) writeFileSync('node_modules/.bin/exec.cmd', '@%*\r\n')
 }
 
 function buildPage() {
@@ -72,9 +75,24 @@ function describeSources() {
   }
 }
 
-async function provideBrowser() {
+/** Where it can't be installed from here, the program itself says what to do. */
+async function installBrowser() {
+  const debianAsRoot = process.getuid?.() === 0 && existsSync('/usr/bin/apt-get')
+  if (!debianAsRoot || existsSync('/usr/bin/chromium')) return
   const { findBrowser } = await import('../src/main/shell/find-browser.ts')
   if (findBrowser()) return
+
+  console.log('Installing a browser for the window…')
+  const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' }
+  const packages = 'chromium fonts-noto-cjk'
+  try {
+    execSync(`apt-get update -qq && apt-get install -qq --no-install-recommends ${packages}`, {
+      stdio: ['ignore', 'ignore', 'inherit'],
+      env,
+    })
+  } catch {
+    console.error('The browser could not be installed; apt-get says why above.')
+  }
 }
 
 /**

@@ -3,10 +3,10 @@ import type {
   BRIDGE_EVENTS,
   BridgeFunction,
   ChannelListener,
-  ExportAgentOptions,
+  ExportOptions,
   HostChannels,
   KorvaneBridge,
-  SendMessageOptions,
+  MessageOptions,
 } from '#types/bridge.ts'
 
 // These functions also reach the window as source text: they may use nothing from outside but each other.
@@ -41,7 +41,7 @@ export function bridgeInput(name: BridgeFunction, parameters: readonly string[],
 
     case 'sendMessage': {
       const [content, sessionId, displayContent] = values
-      const options = values[3] as SendMessageOptions | undefined
+      const options = values[3] as MessageOptions | undefined
       return given({
         content,
         sessionId,
@@ -60,7 +60,7 @@ export function bridgeInput(name: BridgeFunction, parameters: readonly string[],
     }
 
     case 'exportAgent': {
-      const options = values[2] as ExportAgentOptions | undefined
+      const options = values[2] as ExportOptions | undefined
       return given({
         tabId: values[0],
         skillNames: values[1],

@@ -262,11 +262,11 @@ interface ParameterTypes {
 
 /** The functions whose parameters differ from `ParameterTypes`. */
 interface OwnParameters {
-  sendMessage: [content: string, sessionId?: string, displayContent?: string, options?: SendMessageOptions]
+  sendMessage: [content: string, sessionId?: string, displayContent?: string, options?: MessageOptions]
   readImage: [path: string, userSelected?: boolean, tabId?: string]
   createTab: [title?: string]
   switchTab: [tabId: string, options?: { loadHistory?: boolean; activate?: boolean }]
-  exportAgent: [tabId: string, skillNames: string[], options?: ExportAgentOptions]
+  exportAgent: [tabId: string, skillNames: string[], options?: ExportOptions]
   saveModelConfigProfiles: [profiles: ModelConfigProfileDraft[]]
   saveWebSearchToolConfig: [config: WebSearchToolConfig]
   saveMediaAnalysisToolConfig: [config: MediaAnalysisToolConfig]
@@ -274,14 +274,14 @@ interface OwnParameters {
   connectorGetPairingRecords: [connectorId?: string]
 }
 
-export interface SendMessageOptions {
+export interface MessageOptions {
   /** The message joins the turn that runs instead of waiting for its end. */
   isSupplementary?: boolean
   userMessageId?: string
   attachmentPaths?: string[]
 }
 
-export interface ExportAgentOptions {
+export interface ExportOptions {
   includeMemory?: boolean
   includeHistory?: boolean
   includeProjectDirectory?: boolean
@@ -292,8 +292,11 @@ export interface ExportAgentOptions {
 type ParameterType<Name> = Name extends keyof ParameterTypes ? ParameterTypes[Name] : string
 
 /** Only parameters at the end can be left out. */
-type Parameters<Names, Following extends unknown[] = []> = Names extends readonly [...infer Rest, infer Last]
-  ? Parameters<
+type NamedParameters<Names, Following extends unknown[] = []> = Names extends readonly [
+  ...infer Rest,
+  infer Last,
+]
+  ? NamedParameters<
       Rest,
       [undefined, []] extends [ParameterType<Last>, Following]
         ? [ParameterType<Last>?, ...Following]
@@ -304,7 +307,7 @@ type Parameters<Names, Following extends unknown[] = []> = Names extends readonl
 type BridgeParameters<Name extends BridgeFunction> = Name extends keyof OwnParameters
   ? OwnParameters[Name]
   : BridgeCalls[Name] extends readonly [unknown, ...infer Names]
-    ? Parameters<Names>
+    ? NamedParameters<Names>
     : never
 
 type Subscriptions<Events> = {

@@ -33,7 +33,7 @@ export type OperationAnswer<Name extends OperationName> = Name extends keyof Ope
   : unknown
 
 /** These answers reach the window inside one more record, whose `success` only tells that the body didn't throw. */
-export type EnvelopedOperation =
+type EnvelopedOperation =
   | Extract<OperationName, `connector:${string}`>
   | 'model-config:get'
   | 'model-config:save'

@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, vi } from 'vitest'
 
-// Test files share a process, so whatever one leaves behind breaks another one later, far from its cause.
+// Test files share processes, so what one leaves behind would break another one later, far from the cause.
 let environment: NodeJS.ProcessEnv
 let folder: string
 
@@ -10,19 +10,23 @@ beforeAll(() => {
 })
 
 afterAll(() => {
-  const names = new Set([...Object.keys(environment), ...Object.keys(process.env)])
-  const leaks = [...names]
-    .filter((name) => process.env[name] !== environment[name])
-    .map((name) => `process.env.${name}`)
-  if (process.cwd() !== folder) leaks.push('the working folder')
-  if (vi.isFakeTimers()) leaks.push('fake timers')
-
-  for (const name of names) {
-    if (environment[name] === undefined) delete process.env[name]
-    else process.env[name] = environment[name]
-  }
-  process.chdir(folder)
+  const hasFakeTimers = vi.isFakeTimers()
   vi.useRealTimers()
-  if (leaks.length > 0)
-    throw new Error(`This test file leaves changed: ${leaks.join(', ')}. Restore it in afterEach.`)
+  vi.restoreAllMocks()
+  vi.unstubAllGlobals()
+  vi.unstubAllEnvs()
+
+  const leaks = hasFakeTimers ? ['fake timers'] : []
+  for (const name of new Set([...Object.keys(environment), ...Object.keys(process.env)])) {
+    const value = environment[name]
+    if (process.env[name] === value) continue
+    leaks.push(`process.env.${name}`)
+    if (value === undefined) delete process.env[name]
+    else process.env[name] = value
+  }
+  if (process.cwd() !== folder) {
+    leaks.push('another working folder')
+    process.chdir(folder)
+  }
+  if (leaks.length > 0) throw new Error(`This file leaves behind: ${leaks.join(', ')}. Undo it in afterEach.`)
 })

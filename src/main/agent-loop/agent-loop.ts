@@ -19,8 +19,8 @@ export async function createAgentLoop(options: AgentLoopOptions): Promise<AgentL
     // The library reads the agent's state only when a run starts.
     prepareNextTurnWithContext: async (turn, signal) => {
       const context = await prepareNextTurnWithContext?.(turn.context, signal)
-      const { model, tools } = agent.state
-      return { model, context: context ?? { ...turn.context, tools } }
+      const { state } = agent
+      return { model: state.model, context: context ?? { ...turn.context, tools: state.tools } }
     },
   } as AgentOptions
   const agent = new Agent(agentOptions) as AgentLoop

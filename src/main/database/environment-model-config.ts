@@ -1,6 +1,5 @@
 import { createLogger } from '#shared/utils/logger.ts'
-import type { ModelConfig } from '#types/config.ts'
-import type { ModelApiType } from '#types/provider-preset.ts'
+import type { ModelApiType, ModelConfig } from '#types/config.ts'
 
 const logger = createLogger('ModelConfig')
 

@@ -1,6 +1,6 @@
 import { IMAGE_GENERATION_PROVIDER_PRESETS } from '#shared/config/image-provider-presets.ts'
 import type { Database, ImageToolConfigProfile, ToolConfigProfileDraft } from '#types/config.ts'
-import { chooseProfile } from './profile-list.ts'
+import { chooseProfile, placeProfile } from './profile-list.ts'
 import { ToolProfileList, type ToolProfileRow } from './tool-profile-list.ts'
 import { getLegacyImageGenerationToolConfig } from './tool-settings.ts'
 
@@ -93,18 +93,8 @@ export function saveImageToolConfigProfiles(db: Database, drafts: readonly ToolC
 /** Adds the profile or replaces the one with its id. */
 export function saveImageToolConfigProfile(db: Database, draft: ToolConfigProfileDraft) {
   const profiles: ToolConfigProfileDraft[] = imageProfiles.read(db)
-  const position = profiles.findIndex((profile) => profile.id === draft.id)
-  const stored = profiles[position]
-  const now = Date.now()
-  const profile = {
-    ...draft,
-    id: draft.id || `image-tool-${now}`,
-    name: draft.name?.trim() || draft.model || '未命名生图配置',
-    sortOrder: stored?.sortOrder ?? profiles.length,
-    createdAt: stored?.createdAt ?? now,
-    updatedAt: now,
-  }
-  profiles.splice(stored ? position : profiles.length, 1, profile)
+  const name = draft.name?.trim() || draft.model || '未命名生图配置'
+  const profile = placeProfile(profiles, { ...draft, name }, 'image-tool-')
   imageProfiles.save(db, profiles)
   return profile
 }

@@ -1,5 +1,5 @@
-import { createLogger } from '#shared/utils/logger.ts'
 import { getContextWindowFromModelId, getMaxTokensFromModelId } from '#main/utils/model-info-fetcher.ts'
+import { createLogger } from '#shared/utils/logger.ts'
 import type { Database, ModelConfigDraft, ModelConfigProfileDraft } from '#types/config.ts'
 import { getKeyValueBatch, setKeyValue } from './key-value.ts'
 import {
@@ -44,9 +44,10 @@ export function migrateLegacyModelConfigs(db: Database): void {
         profile = saveModelConfigProfile(db, { ...config, id: `legacy-tab-${tab.id}-${Date.now()}` })
         profiles.push(profile)
       }
-      db.prepare(
-        'UPDATE agent_tabs SET selected_model_config_id = ?, model_config = NULL WHERE id = ?',
-      ).run(profile.id, tab.id)
+      db.prepare('UPDATE agent_tabs SET selected_model_config_id = ?, model_config = NULL WHERE id = ?').run(
+        profile.id,
+        tab.id,
+      )
       moved += 1
     } catch {
       // An unreadable override stays with its tab and holds up no other.
@@ -85,9 +86,7 @@ export function refreshModelProfileTokenDefaults(db: Database): void {
   )
   if (changed.length > 0) {
     saveModelConfigProfiles(db, refreshed)
-    logger.info(
-      `🔄 已按当前模型规则一次性刷新 ${changed.length} 个模型配置的 contextWindow/maxTokens`,
-    )
+    logger.info(`🔄 已按当前模型规则一次性刷新 ${changed.length} 个模型配置的 contextWindow/maxTokens`)
   }
   setKeyValue(db, 'workspace_settings', TOKEN_DEFAULTS_MARKER, 'done')
 }

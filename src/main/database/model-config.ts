@@ -1,5 +1,5 @@
-import { createLogger } from '#shared/utils/logger.ts'
 import { PROVIDER_PRESETS } from '#shared/config/provider-presets.ts'
+import { createLogger } from '#shared/utils/logger.ts'
 import type {
   Database,
   ModelApiType,
@@ -9,7 +9,13 @@ import type {
   ModelConfigProfileDraft,
 } from '#types/config.ts'
 import { getEnvironmentModelConfig } from './environment-model-config.ts'
-import { checkpoint, chooseProfile, replaceProfileRows } from './profile-list.ts'
+import {
+  checkpoint,
+  chooseProfile,
+  findDefaultPosition,
+  placeProfile,
+  replaceProfileRows,
+} from './profile-list.ts'
 import { replaceRow } from './replace-row.ts'
 
 const logger = createLogger('SystemConfigStore')
@@ -167,10 +173,7 @@ export function saveModelConfigProfiles(db: Database, drafts: readonly ModelConf
   if (!Array.isArray(drafts) || drafts.length === 0) throw new Error('至少需要保留一个模型配置。')
 
   const kept: ModelConfigProfileDraft[] = drafts.slice(0, MAX_MODEL_PROFILES)
-  const defaultPosition = Math.max(
-    0,
-    kept.findIndex((draft) => draft.isDefault),
-  )
+  const defaultPosition = findDefaultPosition(kept)
   const rows = kept.map((draft, position) => {
     const now = Date.now()
     return {
@@ -190,19 +193,8 @@ export function saveModelConfigProfiles(db: Database, drafts: readonly ModelConf
 /** Adds the profile or replaces the one with its id. */
 export function saveModelConfigProfile(db: Database, draft: ModelConfigProfileDraft) {
   const profiles: ModelConfigProfileDraft[] = readModelConfigProfiles(db)
-  const position = profiles.findIndex((profile) => profile.id === draft.id)
-  const stored = profiles[position]
-  const now = Date.now()
-  const profile = {
-    ...draft,
-    id: draft.id || `model-${now}`,
-    name: draft.modelId || draft.name?.trim() || '未命名模型',
-    isDefault: draft.isDefault ?? false,
-    sortOrder: stored?.sortOrder ?? profiles.length,
-    createdAt: stored?.createdAt ?? now,
-    updatedAt: now,
-  }
-  profiles.splice(stored ? position : profiles.length, 1, profile)
+  const name = draft.modelId || draft.name?.trim() || '未命名模型'
+  const profile = placeProfile(profiles, { ...draft, name }, 'model-')
   saveModelConfigProfiles(db, profiles)
   return profile
 }

@@ -74,9 +74,7 @@ export function getPairingRecordByUser(
 
 function findPairingRecord(db: Database, condition: string, ...values: string[]): PairingRecord | null {
   try {
-    const row = db
-      .prepare<PairingRow>(`SELECT * FROM connector_pairing WHERE ${condition}`)
-      .get(...values)
+    const row = db.prepare<PairingRow>(`SELECT * FROM connector_pairing WHERE ${condition}`).get(...values)
     return row ? fromRow(row) : null
   } catch (error) {
     logger.error('获取 Pairing 记录失败:', error)

@@ -19,6 +19,32 @@ export function chooseProfile<Profile extends { id: string; isDefault: boolean }
   )
 }
 
+/** The first flagged profile is the default, else the first one. */
+export function findDefaultPosition(drafts: readonly { isDefault?: boolean }[]): number {
+  return Math.max(
+    0,
+    drafts.findIndex((draft) => draft.isDefault),
+  )
+}
+
+/** Puts the draft in the place of the profile with its id, or at the end, and answers what it put there. */
+export function placeProfile<
+  Draft extends { id?: string; sortOrder?: number; createdAt?: number; updatedAt?: number },
+>(profiles: Draft[], draft: Draft, idPrefix: string) {
+  const position = profiles.findIndex((profile) => profile.id === draft.id)
+  const stored = profiles[position]
+  const now = Date.now()
+  const profile = {
+    ...draft,
+    id: draft.id || `${idPrefix}${now}`,
+    sortOrder: stored?.sortOrder ?? profiles.length,
+    createdAt: stored?.createdAt ?? now,
+    updatedAt: now,
+  }
+  profiles.splice(stored ? position : profiles.length, 1, profile)
+  return profile
+}
+
 /** Replaces every row of the table by the given ones, or changes nothing. */
 export function replaceProfileRows(
   db: Database,

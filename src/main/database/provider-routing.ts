@@ -30,9 +30,7 @@ interface RoutingRow {
 /** Null when none is stored and when the read fails. */
 export function getModelProviderRouting(db: Database, modelId: string): ModelProviderRouting | null {
   try {
-    const row = db
-      .prepare<RoutingRow>('SELECT * FROM model_provider_routing WHERE model_id = ?')
-      .get(modelId)
+    const row = db.prepare<RoutingRow>('SELECT * FROM model_provider_routing WHERE model_id = ?').get(modelId)
     return row ? { providerOrder: row.provider_order, allowFallbacks: row.allow_fallbacks === 1 } : null
   } catch (error) {
     logger.warn('获取模型路由失败:', error)

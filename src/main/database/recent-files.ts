@@ -7,9 +7,14 @@ let isAllowedFileDrawerFile: FileDrawerCheck = () => {
   throw new Error('文件访问检查尚未就绪')
 }
 
-/** The check reads its rules from the store that holds this list, so it is handed in at start-up. */
-export function setFileDrawerCheck(check: FileDrawerCheck): void {
+/**
+ * The check reads its rules from the store that holds this list, so it is handed in at start-up. Answers the one
+ * that it replaces.
+ */
+export function setFileDrawerCheck(check: FileDrawerCheck): FileDrawerCheck {
+  const previous = isAllowedFileDrawerFile
   isAllowedFileDrawerFile = check
+  return previous
 }
 
 function pathRules(filePath: string): path.PlatformPath {

@@ -8,7 +8,7 @@ export function replaceRow(
 ): void {
   const columns = Object.keys(row)
   const places = columns.map(() => '?')
-  db.prepare(
-    `INSERT OR REPLACE INTO ${tableName} (${columns.join(', ')}) VALUES (${places.join(', ')})`,
-  ).run(...Object.values(row))
+  db.prepare(`INSERT OR REPLACE INTO ${tableName} (${columns.join(', ')}) VALUES (${places.join(', ')})`).run(
+    ...Object.values(row),
+  )
 }

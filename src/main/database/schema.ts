@@ -1,9 +1,9 @@
 import { createLogger } from '#shared/utils/logger.ts'
 import type { Database } from '#types/config.ts'
-import { addMissingColumn, hasColumn } from './columns.ts'
 import { initModelConfigProfilesTable } from './model-config.ts'
 import { migrateLegacyModelConfigs, refreshModelProfileTokenDefaults } from './model-config-upgrades.ts'
 import { cleanupInvalidRecentFiles, initRecentFilesTable } from './recent-files.ts'
+import { attempt, runMigrations } from './schema-upgrades.ts'
 import { initTabConfigTable } from './tab-config.ts'
 
 const logger = createLogger('SystemConfigStore')
@@ -129,45 +129,4 @@ export function initTables(db: Database): void {
     if (count > 0) logger.info(`🧹 清理了 ${count} 条不合法的最近文件记录`)
   })
   logger.info('✅ 数据库表初始化完成')
-}
-
-/** Upgrades the tables above, one guarded step after the other. */
-export function runMigrations(db: Database): void {
-  attempt('⚠️ tool_config_web_search 迁移检查失败:', () => rebuildWebSearchTable(db))
-  attempt('⚠️ 数据库迁移检查失败（表可能不存在）:', () => {
-    const added = [
-      addColumn(db, 'model_config', "provider_type TEXT NOT NULL DEFAULT 'qwen'"),
-      addColumn(db, 'model_config', 'context_window INTEGER'),
-      addColumn(db, 'model_config', 'last_fetched INTEGER'),
-      addColumn(db, 'model_config', "api_type TEXT NOT NULL DEFAULT 'openai-completions'"),
-    ]
-    if (added.includes(true)) logger.info('✅ 数据库迁移完成')
-  })
-  attempt('⚠️ max_tokens 迁移检查失败:', () => {
-    if (addColumn(db, 'model_config', 'max_tokens INTEGER')) logger.info('✅ max_tokens 字段迁移完成')
-  })
-  attempt('⚠️ name_config 迁移检查失败:', () => {
-    if (addColumn(db, 'name_config', 'user_name_customized INTEGER NOT NULL DEFAULT 0')) {
-      logger.info('✅ name_config user_name_customized 迁移完成')
-    }
-  })
-  attempt('⚠️ connector_pairing 迁移检查失败:', () => {
-    for (const definition of ['is_admin INTEGER NOT NULL DEFAULT 0', 'user_name TEXT', 'open_id TEXT']) {
-      if (addColumn(db, 'connector_pairing', definition)) {
-        logger.info(`✅ connector_pairing ${columnName(definition)} 迁移完成`)
-      }
-    }
-  })
-  attempt('⚠️ tool_config_image_generation 迁移检查失败:', () => {
-    addMissingColumn(db, 'tool_config_image_generation', "provider TEXT NOT NULL DEFAULT 'gemini'")
-  })
-  attempt('⚠️ 模型迁移失败:', () => replaceRetiredModel(db))
-}
-
-function attempt(failure: string, upgrade: () => void): void {
-  try {
-    upgrade()
-  } catch (error) {
-    logger.warn(failure, error)
-  }
 }

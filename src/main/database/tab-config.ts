@@ -6,23 +6,23 @@ import { replaceRow } from './replace-row.ts'
 const logger = createLogger('TabConfig')
 
 /** In the order in which versions brought them; a new table has some of them from the start. */
-const LATER_COLUMNS = [
-  'model_config TEXT',
-  'selected_model_config_id TEXT',
-  'work_prompt TEXT',
-  'skill_whitelist TEXT',
-  'workspace_dirs TEXT',
-  'full_access INTEGER DEFAULT 0',
-  "reply_mode TEXT DEFAULT 'agent'",
-  'image_tool_config TEXT',
-  'selected_image_tool_config_id TEXT',
-  'selected_video_tool_config_id TEXT',
-  'sort_order INTEGER DEFAULT 0',
-  'bound_folder TEXT',
-  'fast_mode INTEGER DEFAULT 0',
-  'api_created INTEGER DEFAULT 0',
-  'pending_auto_title_default TEXT',
-]
+const LATER_COLUMNS = {
+  model_config: 'TEXT',
+  selected_model_config_id: 'TEXT',
+  work_prompt: 'TEXT',
+  skill_whitelist: 'TEXT',
+  workspace_dirs: 'TEXT',
+  full_access: 'INTEGER DEFAULT 0',
+  reply_mode: "TEXT DEFAULT 'agent'",
+  image_tool_config: 'TEXT',
+  selected_image_tool_config_id: 'TEXT',
+  selected_video_tool_config_id: 'TEXT',
+  sort_order: 'INTEGER DEFAULT 0',
+  bound_folder: 'TEXT',
+  fast_mode: 'INTEGER DEFAULT 0',
+  api_created: 'INTEGER DEFAULT 0',
+  pending_auto_title_default: 'TEXT',
+}
 
 interface TabRow {
   id: string
@@ -75,11 +75,11 @@ export function initTabConfigTable(db: Database): void {
       pending_auto_title_default TEXT
     )
   `)
-  for (const definition of LATER_COLUMNS) {
+  for (const [column, type] of Object.entries(LATER_COLUMNS)) {
     try {
-      addMissingColumn(db, 'agent_tabs', definition)
+      addMissingColumn(db, 'agent_tabs', column, type)
     } catch (error) {
-      logger.warn(`⚠️ 添加字段失败: ${definition}`, error)
+      logger.warn(`⚠️ 添加字段失败: ${column}`, error)
     }
   }
   renameOlderCustomerServiceTabs(db)
@@ -87,19 +87,21 @@ export function initTabConfigTable(db: Database): void {
 }
 
 function renameOlderCustomerServiceTabs(db: Database): void {
+  const typesChanged = tryUpdate(db, "UPDATE agent_tabs SET type = 'connector' WHERE type = 'wecom_kf'")
+  if (typesChanged > 0) logger.info(`🔄 已将 ${typesChanged} 个 wecom_kf Tab 迁移为 connector 类型`)
+  const idsChanged = tryUpdate(
+    db,
+    "UPDATE agent_tabs SET connector_id = 'smart-kf' WHERE connector_id = 'wecom-kf'",
+  )
+  if (idsChanged > 0) logger.info(`🔄 已将 ${idsChanged} 个 wecom-kf Tab 迁移为 smart-kf`)
+}
+
+/** The tables of some versions refuse the newer value; such rows stay as they are. */
+function tryUpdate(db: Database, sql: string): number {
   try {
-    const types = db.prepare("UPDATE agent_tabs SET type = 'connector' WHERE type = 'wecom_kf'").run()
-    if (types.changes > 0) {
-      logger.info(`🔄 已将 ${types.changes} 个 wecom_kf Tab 迁移为 connector 类型`)
-    }
-    const connectors = db
-      .prepare("UPDATE agent_tabs SET connector_id = 'smart-kf' WHERE connector_id = 'wecom-kf'")
-      .run()
-    if (connectors.changes > 0) {
-      logger.info(`🔄 已将 ${connectors.changes} 个 wecom-kf Tab 迁移为 smart-kf`)
-    }
+    return db.prepare(sql).run().changes
   } catch {
-    // The table of some versions refuses the new type; such tabs stay as they are.
+    return 0
   }
 }
 
@@ -242,9 +244,7 @@ export function updateTabIdentity(
   db.prepare(`
     UPDATE agent_tabs SET title = ?, agent_name = ?, pending_auto_title_default = NULL WHERE id = ?
   `).run(title, agentName, tabId)
-  logger.info(
-    `👤 已更新 Tab 身份: ${tabId} -> title=${title}, agentName=${agentName || '(默认 Korvane)'}`,
-  )
+  logger.info(`👤 已更新 Tab 身份: ${tabId} -> title=${title}, agentName=${agentName || '(默认 Korvane)'}`)
 }
 
 export function syncDefaultTabMetadata(db: Database, title: string): void {
@@ -252,11 +252,7 @@ export function syncDefaultTabMetadata(db: Database, title: string): void {
   logger.info(`👤 已同步 default Tab 元数据标题: ${title}`)
 }
 
-export function updateTabSelectedModelConfigId(
-  db: Database,
-  tabId: string,
-  profileId?: string | null,
-): void {
+export function updateTabSelectedModelConfigId(db: Database, tabId: string, profileId?: string | null): void {
   db.prepare('UPDATE agent_tabs SET selected_model_config_id = ?, model_config = NULL WHERE id = ?').run(
     profileId,
     tabId,
@@ -335,13 +331,7 @@ export function copyTabContextConfig(
       UPDATE agent_tabs SET work_prompt = ?, workspace_dirs = ?, full_access = ?, bound_folder = ?
       WHERE id = ?
     `)
-    .run(
-      source.work_prompt,
-      source.workspace_dirs,
-      source.full_access ?? 0,
-      source.bound_folder,
-      targetTabId,
-    )
+    .run(source.work_prompt, source.workspace_dirs, source.full_access ?? 0, source.bound_folder, targetTabId)
   if (changes !== 1) throw new Error(`目标 Tab 配置不存在: ${targetTabId}`)
 
   const workspaceDirs = parseStoredList(source.workspace_dirs, () =>
@@ -361,10 +351,7 @@ export function copyTabContextConfig(
   }
 }
 
-export function updateTabSortOrder(
-  db: Database,
-  tabs: readonly { id: string; sortOrder: number }[],
-): void {
+export function updateTabSortOrder(db: Database, tabs: readonly { id: string; sortOrder: number }[]): void {
   const statement = db.prepare('UPDATE agent_tabs SET sort_order = ? WHERE id = ?')
   db.transaction(() => {
     for (const { id, sortOrder } of tabs) statement.run(sortOrder, id)

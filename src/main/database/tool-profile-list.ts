@@ -1,7 +1,7 @@
 import { createLogger, type Logger } from '#shared/utils/logger.ts'
 import type { Database, ToolConfigProfile, ToolConfigProfileDraft } from '#types/config.ts'
 import { addMissingColumn } from './columns.ts'
-import { chooseProfile, replaceProfileRows } from './profile-list.ts'
+import { chooseProfile, findDefaultPosition, replaceProfileRows } from './profile-list.ts'
 
 const MAX_TOOL_PROFILES = 10
 
@@ -130,10 +130,7 @@ export class ToolProfileList {
     this.initTable(db)
     if (!Array.isArray(drafts) || drafts.length === 0) throw new Error(`至少需要保留一个${label}工具配置。`)
 
-    const defaultPosition = Math.max(
-      0,
-      drafts.findIndex((draft) => draft.isDefault),
-    )
+    const defaultPosition = findDefaultPosition(drafts)
     const rows = drafts.slice(0, MAX_TOOL_PROFILES).map((draft: ToolConfigProfileDraft, position) => {
       const now = Date.now()
       const { provider, model, apiUrl } = this.#kind.normalize({ ...draft, provider: draft.provider ?? '' })
@@ -176,7 +173,7 @@ export class ToolProfileList {
   selectForTab(db: Database, tabId: string, profileId?: string | null): void {
     const { selectionColumn, label } = this.#kind
     try {
-      addMissingColumn(db, 'agent_tabs', `${selectionColumn} TEXT`)
+      addMissingColumn(db, 'agent_tabs', selectionColumn, 'TEXT')
       db.prepare(`UPDATE agent_tabs SET ${selectionColumn} = ? WHERE id = ?`).run(profileId, tabId)
     } catch (error) {
       this.#logger.error(`更新 Tab ${label}工具配置 ID 失败:`, error)

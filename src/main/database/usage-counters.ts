@@ -1,5 +1,5 @@
-import type { Database, ImageUsageRecord, TokenUsageRecord, VideoUsageRecord } from '#types/config.ts'
 import { createLogger } from '#shared/utils/logger.ts'
+import type { Database, ImageUsageRecord, TokenUsageRecord, VideoUsageRecord } from '#types/config.ts'
 
 const logger = createLogger('TokenUsage')
 

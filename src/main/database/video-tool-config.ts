@@ -1,7 +1,4 @@
-import {
-  GROK_VIDEO_MODEL,
-  VIDEO_GENERATION_PROVIDER_PRESETS,
-} from '#shared/config/video-provider-presets.ts'
+import { GROK_VIDEO_MODEL, VIDEO_GENERATION_PROVIDER_PRESETS } from '#shared/config/video-provider-presets.ts'
 import type { Database, ToolConfigProfileDraft, VideoToolConfigProfile } from '#types/config.ts'
 import { chooseProfile } from './profile-list.ts'
 import { type ToolEndpoint, ToolProfileList } from './tool-profile-list.ts'

@@ -1,4 +1,5 @@
-import type { DefaultNotifier, NotificationCenter } from 'node-notifier'
+import type { NotificationCenter, WindowsToaster } from 'node-notifier'
+import { getErrorMessage } from '#shared/utils/errors.ts'
 import { createLogger } from '#shared/utils/logger.ts'
 import type { DesktopShell } from './desktop-shell.ts'
 import { openSessionBus } from './session-bus.ts'
@@ -11,7 +12,7 @@ const CLICK_LABEL = '打开'
 
 export function notify(notification: Notification): void {
   const show = process.platform === 'linux' ? notifyOnLinux : notifyWithHelper
-  show(notification).catch((error) => logger.warn('无法显示系统通知', error))
+  show(notification).catch((error) => logger.warn(`无法显示系统通知: ${getErrorMessage(error)}`))
 }
 
 /** Done once the notification has gone. */
@@ -44,13 +45,14 @@ async function notifyOnLinux({ title, body, onClick }: Notification): Promise<vo
   }
 }
 
-let notifier: Promise<DefaultNotifier> | undefined
+let notifier: Promise<NotificationCenter | WindowsToaster> | undefined
 
 async function notifyWithHelper({ title, body, onClick }: Notification): Promise<void> {
   notifier ??= loadNotifier()
   const { notify } = await notifier
   // macOS reports clicks only for notifications with a button; Windows reports them always.
-  const button = process.platform === 'darwin' && onClick && { actions: [CLICK_LABEL], timeout: false as const }
+  const button = process.platform === 'darwin' &&
+    onClick && { actions: [CLICK_LABEL], timeout: false as const }
   await new Promise<void>((resolve, reject) => {
     notify({ title, message: body, ...button }, (error, response) => {
       if (error) return reject(error)
@@ -60,10 +62,12 @@ async function notifyWithHelper({ title, body, onClick }: Notification): Promise
   })
 }
 
-async function loadNotifier(): Promise<DefaultNotifier> {
-  const { default: notifier } = await import('node-notifier')
-  // On macOS a program waits for each click; none may outlive the host.
-  process.once('exit', () => 'clearAll' in notifier && (notifier as NotificationCenter).clearAll())
+async function loadNotifier() {
+  const { NotificationCenter, WindowsToaster } = await import('node-notifier')
+  if (process.platform !== 'darwin') return new WindowsToaster()
+  const notifier = new NotificationCenter()
+  // A program waits for each click; none may outlive the host.
+  process.once('exit', () => notifier.clearAll())
   return notifier
 }
 

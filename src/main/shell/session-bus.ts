@@ -13,7 +13,7 @@ export async function openSessionBus(environment = process.env): Promise<Message
 
   const { createClient } = await import('dbus-native')
   const bus = createClient({ busAddress, timeout: 5000 })
-  // Every call that is under way fails by itself.
+  // Calls that are under way fail by themselves.
   bus.connection.on('error', () => {})
   await bus.getId()
   return bus

@@ -65,10 +65,15 @@ function itemInterface({ icon, tooltip, onClick }: TrayOptions) {
       ItemIsMenu: constant('b', !onClick),
       Menu: constant('o', MENU_PATH),
     },
-    methods: { Activate: { in: { x: 'i', y: 'i' }, handler: () => {
+    methods: {
+      Activate: {
+        in: { x: 'i', y: 'i' },
+        handler: () => {
           onClick?.()
           return null
-        } } },
+        },
+      },
+    },
   })
 }
 

@@ -5,7 +5,7 @@ import type { OperationName } from '#types/channels.ts'
 
 const input = <const Fields extends Properties>(fields: Fields) => obj(fields, { open: true })
 
-export const objectInput = input({})
+const objectInput = input({})
 
 /** Inputs that must be exact before the operation may run. */
 export const inputSchemas = {

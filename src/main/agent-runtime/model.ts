@@ -1,0 +1,143 @@
+import { getConfig } from '#main/config/model.ts'
+import { SystemConfigStore } from '#main/database/system-config-store.ts'
+import { getModelInputCapabilities } from '#main/utils/model-capabilities.ts'
+import { getContextWindowFromModelId, getMaxTokensFromModelId } from '#main/utils/model-info-fetcher.ts'
+import { KORVANE_USER_AGENT } from '#shared/constants/app-info.ts'
+import { createLogger } from '#shared/utils/logger.ts'
+import type { RuntimeModel, RuntimeModelCompat } from '#types/agent-loop.ts'
+import type { ActiveModelConfig, ModelApiType, ModelConfig } from '#types/config.ts'
+import type { RuntimeConfig } from '#types/runtime.ts'
+
+const logger = createLogger('AgentRuntime')
+
+/** These models refuse a fixed budget of thinking tokens; they take an effort level. */
+const ADAPTIVE_THINKING_MODEL_IDS: readonly string[] = [
+  'claude-sonnet-5-5',
+  'claude-sonnet-5',
+  'claude-sonnet-4-6',
+  'claude-opus-5-5',
+  'claude-opus-5',
+  'claude-opus-4-8',
+  'claude-opus-4-7',
+  'claude-opus-4-6',
+  'claude-haiku-5-5',
+  'claude-haiku-4-5-20251001',
+  'claude-fable-5-1',
+  'claude-fable-5',
+]
+
+/** Long cache retention costs extra, and many endpoints for chat completions know no `developer` role. */
+const MODEL_COMPAT: Record<ModelApiType, RuntimeModelCompat | undefined> = {
+  'anthropic-messages': { cacheControlFormat: 'anthropic', supportsLongCacheRetention: false },
+  'openai-responses': { supportsLongCacheRetention: false },
+  'openai-completions': {
+    cacheControlFormat: 'anthropic',
+    supportsLongCacheRetention: false,
+    supportsDeveloperRole: false,
+  },
+  'google-generative-ai': undefined,
+}
+
+interface Limits {
+  contextWindow: number
+  maxTokens: number
+}
+
+/** The active model configuration with the tab's own profile laid over it. Fails when no model is configured. */
+export function buildInitialRuntimeModel({
+  workspaceDir,
+  sessionId,
+  modelConfigOverride,
+}: {
+  workspaceDir: string
+  sessionId: string
+  modelConfigOverride?: ModelConfig
+}): { config: ActiveModelConfig; runtimeConfig: RuntimeConfig; effectiveProviderType: string } {
+  const config = getConfig()
+  const activeConfig = getGlobalModelConfig()
+  const providerId = modelConfigOverride?.providerId
+  if (modelConfigOverride) {
+    applyModelConfigOverride(config, modelConfigOverride)
+    logger.info(`🔧 使用智能体级模型覆盖: modelId=${config.modelId}, providerId=${providerId || '(未设置)'}`)
+  }
+
+  const effectiveProviderType = providerId || activeConfig?.providerType || ''
+  const source = providerId ? '智能体覆盖' : '全局配置'
+  logger.info(
+    `🏷️  effectiveProviderType=${effectiveProviderType || '(空)'} 来源=${source}, modelId=${config.modelId}`,
+  )
+
+  // The active configuration's limits say nothing about another model.
+  const modelId = modelConfigOverride?.modelId
+  const isActiveModel = !modelId || modelId === activeConfig?.modelId
+  const limits = resolveLimits(config.modelId, modelConfigOverride, isActiveModel ? activeConfig : undefined)
+  const model = buildModel(config, effectiveProviderType, limits)
+  const runtimeConfig = { workspaceDir, sessionId: sessionId || 'default', model, apiKey: config.apiKey }
+  return { config, runtimeConfig, effectiveProviderType }
+}
+
+/** Lays the profile over the runtime's `config`, in place. What it leaves open keeps its present value. */
+export function updateRuntimeModelConfig({
+  config,
+  modelConfigOverride,
+}: {
+  config: ActiveModelConfig
+  modelConfigOverride: ModelConfig
+}): { model: RuntimeModel; apiKey: string; effectiveProviderType: string } {
+  applyModelConfigOverride(config, modelConfigOverride)
+  const effectiveProviderType =
+    modelConfigOverride.providerId || getGlobalModelConfig()?.providerType || ''
+  const model = buildModel(config, effectiveProviderType, resolveLimits(config.modelId, modelConfigOverride))
+  return { model, apiKey: config.apiKey, effectiveProviderType }
+}
+
+function getGlobalModelConfig(): ModelConfig | undefined {
+  try {
+    return SystemConfigStore.getInstance().getModelConfig() ?? undefined
+  } catch (error) {
+    logger.warn('⚠️ 从数据库获取上下文窗口失败,将使用推断值', error)
+    return undefined
+  }
+}
+
+function applyModelConfigOverride(config: ActiveModelConfig, profile: ModelConfig): void {
+  config.modelName = profile.modelId || config.modelName
+  config.modelId = profile.modelId || config.modelId
+  config.providerName = profile.providerId || config.providerName
+  config.baseUrl = profile.baseUrl || config.baseUrl
+  config.apiKey = profile.apiKey || config.apiKey
+  config.apiType = profile.apiType || config.apiType
+}
+
+/** From the first configuration that gives a limit, else from the model catalogue. */
+function resolveLimits(modelId: string, ...sources: (ModelConfig | undefined)[]): Limits {
+  const find = (name: keyof Limits) => sources.find((source) => source?.[name])?.[name]
+  const contextWindow = find('contextWindow') ?? getContextWindowFromModelId(modelId)
+  return { contextWindow, maxTokens: find('maxTokens') ?? getMaxTokensFromModelId(modelId, contextWindow) }
+}
+
+function buildModel(config: ActiveModelConfig, providerType: string, limits: Limits): RuntimeModel {
+  const { modelId, apiType, baseUrl } = config
+  const input = getModelInputCapabilities({ apiType, modelId, providerType, baseUrl })
+  logger.info(`🖼️ 模型输入能力: ${modelId} (${apiType}) → ${input.join(',')}`)
+
+  const api = Object.hasOwn(MODEL_COMPAT, apiType) ? apiType : 'openai-completions'
+  let compat = MODEL_COMPAT[api]
+  if (api === 'anthropic-messages' && ADAPTIVE_THINKING_MODEL_IDS.includes(modelId)) {
+    logger.info(`🧠 Claude 自适应思考已开启: modelId=${modelId}`)
+    compat = { ...compat, forceAdaptiveThinking: true }
+  }
+  return {
+    id: modelId,
+    name: config.modelName,
+    provider: config.providerName,
+    api,
+    baseUrl,
+    input,
+    reasoning: true,
+    ...limits,
+    cost: { input: 0, output: 0, cacheRead: 0, cacheWrite: 0 },
+    headers: { 'user-agent': KORVANE_USER_AGENT },
+    ...(compat && { compat }),
+  }
+}

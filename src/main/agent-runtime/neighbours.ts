@@ -1,0 +1,150 @@
+import { assertPathAllowed } from '#main/utils/path-security.ts'
+import { resolveWorkspacePath } from '#main/utils/paths.ts'
+import type { AgentTool } from '#types/agent-loop.ts'
+import type { WorkspaceSettings } from '#types/config.ts'
+import type {
+  McpInvocationSource,
+  McpToolTaskScope,
+  McpToolViewController as McpToolViewControllerContract,
+  ToolLoaderConstructor,
+} from '#types/runtime.ts'
+
+// What the runtime needs of other subsystems. The part up to the line below is built; the rest are stand-ins, each
+// to be replaced here by an export of the real thing once its subsystem is built.
+
+export { getGatewayInstance } from '#main/gateway/gateway-instance.ts'
+export { shouldUseServerBilling } from '#main/model-quota/server-billing.ts'
+export { buildRuntimeLine, buildRuntimeParams, buildTimeSection } from '#main/prompts/runtime-section.ts'
+export { executeDirectTool } from '#main/tools/direct-tool.ts'
+export {
+  OperationTracker,
+  wrapToolWithAbortSignal,
+  wrapToolWithDuplicateDetection,
+} from '#main/tools/tool-abort.ts'
+export { isAllowedFileDrawerFile } from '#main/utils/file-drawer-path.ts'
+
+/** Where a file tool's path leads. Fails when the tab bound for path checks may not go there. */
+export function resolveMutationPath(filePath: string, workspaceDir: string): string {
+  const resolved = resolveWorkspacePath(filePath, workspaceDir)
+  assertPathAllowed(resolved)
+  return resolved
+}
+
+// ---------------------------------------------------------------------------------------------- Stand-ins
+
+/** Stand-in: no tools. Tests bring their own by spying on `ToolLoader.prototype`. */
+export const ToolLoader: ToolLoaderConstructor = class {
+  async loadAllTools(): Promise<AgentTool[]> {
+    return []
+  }
+}
+
+/** Stand-in: tasks begin and end, without any MCP tool. */
+export const McpToolViewController: new (sessionId: string) => McpToolViewControllerContract = class {
+  #scope: McpToolTaskScope | undefined
+
+  beginTask(source: McpInvocationSource, runId: string, _restore?: McpToolTaskScope): McpToolTaskScope {
+    this.#scope = { source, runId, catalogVersion: 0, availabilityRevision: 0, workingRefs: [] }
+    return this.#scope
+  }
+
+  endTask(runId = this.#scope?.runId): void {
+    if (runId === this.#scope?.runId) this.#scope = undefined
+  }
+
+  getActiveScope(): McpToolTaskScope | undefined {
+    return this.#scope
+  }
+
+  getActiveRunId(): string | undefined {
+    return this.#scope?.runId
+  }
+
+  invalidate(): void {}
+
+  setSessionId(_sessionId: string): void {
+    this.#scope = undefined
+  }
+
+  getCurrentTools(): AgentTool[] {
+    return []
+  }
+
+  prepareNextTurn(_runId: string): AgentTool[] {
+    return []
+  }
+
+  getSystemPromptCatalog(): string {
+    return ''
+  }
+
+  assertToolCallAllowed(_agentToolName: string): void {}
+}
+
+export interface ContextFile {
+  path: string
+  content: string
+  truncated: boolean
+  originalLength: number
+}
+
+/** Stand-in: no project context. */
+export function loadContextFiles(_settings: WorkspaceSettings): ContextFile[] {
+  return []
+}
+
+export interface SystemPromptParams {
+  workspaceDir: string
+  scriptDir: string
+  skillDirs: string[]
+  defaultSkillDir: string
+  imageDir: string
+  memoryDir: string
+  toolNames: string[]
+  contextFiles: ContextFile[]
+}
+
+/** Stand-in: the identity alone. */
+export async function buildSystemPrompt(_params: SystemPromptParams, _sessionId: string): Promise<string> {
+  return '你是 Korvane，一个运行在桌面的 AI 助手。'
+}
+
+/** Stand-in: no lines about the security boundary. */
+export async function buildWorkspaceSection(_sessionId: string): Promise<string[]> {
+  return []
+}
+
+/** Stand-in: an empty memory. */
+export async function getMemoryContent(_sessionId: string): Promise<string> {
+  return ''
+}
+
+export interface CommandPathQuery {
+  command: string
+  cwd: string
+  allowedDirs: string[]
+  platform: NodeJS.Platform
+  env: NodeJS.ProcessEnv
+  ignoredExactPaths: string[]
+  ignoredPathPrefixes: string[]
+  deniedBasenames: string[]
+}
+
+export interface DisallowedCommandPath {
+  /** As the command writes it. */
+  inputPath: string
+  resolvedPath: string
+}
+
+/**
+ * Stand-in: refuses every command, since nothing can tell yet which paths one names. Only tabs with full access and
+ * containers, which don't ask, run commands.
+ */
+export function findDisallowedCommandPath(query: CommandPathQuery): DisallowedCommandPath | undefined {
+  return { inputPath: query.command, resolvedPath: query.cwd }
+}
+
+/** Stand-in: finds no file that a command writes. */
+export function extractBashMutationPaths(_command: string, _workspaceDir: string): string[] {
+  return []
+}

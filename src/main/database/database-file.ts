@@ -1,0 +1,40 @@
+import { chmodSync, existsSync, statSync, writeFileSync } from 'node:fs'
+import path from 'node:path'
+import { getDbDir, isDockerMode } from '#main/config/container.ts'
+import { ensureDirectoryExists } from '#main/utils/files.ts'
+import { getUserHomeDir } from '#main/utils/paths.ts'
+import { createLogger } from '#shared/utils/logger.ts'
+
+const logger = createLogger('SystemConfigStore')
+const STICKY_BIT = 0o1000
+
+export function getConfigDatabasePath(): string {
+  const folder = isDockerMode() ? getDbDir() : path.join(getUserHomeDir(), '.korvane')
+  return path.join(folder, 'system-config.db')
+}
+
+/**
+ * Creates the folder and the file where they are missing. The tables hold keys in plain text, so only their owner
+ * may reach them.
+ */
+export function preparePrivateFile(filePath: string): void {
+  const folder = path.dirname(filePath)
+  ensureDirectoryExists(folder)
+  // A container may keep the file right in `/tmp`, which must stay open to others.
+  if (!(statSync(folder).mode & STICKY_BIT)) restrictAccess(folder, 0o700)
+
+  // An existing file is never opened here: closing it would drop the locks that this process holds on it.
+  if (!existsSync(filePath)) writeFileSync(filePath, '', { mode: 0o600, flag: 'a' })
+  for (const file of [filePath, `${filePath}-wal`, `${filePath}-shm`]) {
+    if (existsSync(file)) restrictAccess(file, 0o600)
+  }
+}
+
+function restrictAccess(target: string, mode: number): void {
+  try {
+    chmodSync(target, mode)
+  } catch (error) {
+    // A mounted folder may belong to somebody else.
+    logger.warn(`⚠️ 无法限制访问权限: ${target}`, error)
+  }
+}

@@ -1,0 +1,107 @@
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { createConfigDatabase } from '#test/support/config-store.ts'
+import type { Database, TabConfig } from '#types/config.ts'
+import {
+  applyAutoTabTitle,
+  copyTabContextConfig,
+  deleteNonPersistentTabs,
+  getAllPersistentTabs,
+  getTabConfig,
+  saveTabConfig,
+  updateTabBoundFolder,
+  updateTabFastMode,
+  updateTabFullAccess,
+  updateTabLastActive,
+  updateTabReplyMode,
+  updateTabSkillWhitelist,
+  updateTabSortOrder,
+  updateTabTitle,
+  updateTabWorkPrompt,
+  updateTabWorkspaceDirs,
+} from './tab-config.ts'
+
+let db: Database
+
+beforeEach(() => {
+  db = createConfigDatabase()
+})
+
+afterEach(() => db.close())
+
+function tab(id: string, fields: Partial<TabConfig> = {}): TabConfig {
+  const names = { title: id, memoryFile: null, agentName: null }
+  return { id, type: 'manual', isPersistent: true, createdAt: 1, lastActiveAt: 1, ...names, ...fields }
+}
+
+test('a new table has its columns in the order of the format', () => {
+  const columns = db.prepare<{ name: string }>("SELECT name FROM pragma_table_info('agent_tabs')").all()
+  expect(columns.map(({ name }) => name).join(' ')).toBe(
+    'id title type memory_file agent_name is_persistent created_at last_active_at task_id connector_id ' +
+      'conversation_id model_config selected_model_config_id selected_image_tool_config_id ' +
+      'selected_video_tool_config_id full_access api_created pending_auto_title_default work_prompt ' +
+      'skill_whitelist workspace_dirs reply_mode image_tool_config sort_order bound_folder fast_mode',
+  )
+})
+
+test('persistent tabs come back in list order', () => {
+  for (const id of ['a', 'b', 'c']) saveTabConfig(db, tab(id))
+  saveTabConfig(db, tab('passing', { isPersistent: false }))
+  updateTabSortOrder(db, [{ id: 'a', sortOrder: 1 }])
+  updateTabLastActive(db, 'c', 5)
+  expect(getAllPersistentTabs(db).map(({ id }) => id)).toEqual(['c', 'b', 'a'])
+  deleteNonPersistentTabs(db)
+  expect(getTabConfig(db, 'passing')).toBeNull()
+})
+
+test('a whole-row save over an existing row keeps only rights, origin and a pending title', () => {
+  saveTabConfig(db, tab('a', { fullAccess: true, apiCreated: true, pendingAutoTitleDefault: 'a' }))
+  updateTabWorkPrompt(db, 'a', 'Be brief')
+  updateTabFastMode(db, 'a', true)
+  updateTabReplyMode(db, 'a', 'direct')
+  updateTabSkillWhitelist(db, 'a', ['pdf'])
+  updateTabWorkspaceDirs(db, 'a', [])
+  expect(getTabConfig(db, 'a')).toMatchObject({
+    workPrompt: 'Be brief',
+    fastMode: true,
+    replyMode: 'direct',
+    skillWhitelist: ['pdf'],
+    workspaceDirs: undefined,
+  })
+
+  const kept = { fullAccess: true, apiCreated: true, pendingAutoTitleDefault: 'a' }
+  const reset = { workPrompt: undefined, fastMode: undefined, replyMode: 'agent', skillWhitelist: undefined }
+  saveTabConfig(db, tab('a'))
+  expect(getTabConfig(db, 'a')).toMatchObject({ ...kept, ...reset })
+  saveTabConfig(db, tab('a', { title: 'other' }))
+  expect(getTabConfig(db, 'a')?.pendingAutoTitleDefault).toBeNull()
+})
+
+test('an automatic title never replaces one that the user gave', () => {
+  const pending = { title: 'New', pendingAutoTitleDefault: 'New' }
+  saveTabConfig(db, tab('a', pending))
+  saveTabConfig(db, tab('b', pending))
+  updateTabTitle(db, 'b', 'New')
+  expect(['a', 'a', 'b'].map((id) => applyAutoTabTitle(db, id, 'New', 'Weather'))).toEqual([
+    true,
+    false,
+    false,
+  ])
+  expect([getTabConfig(db, 'a')?.title, getTabConfig(db, 'b')?.title]).toEqual(['Weather', 'New'])
+})
+
+test('a copied context replaces that of the target, also where it is empty', () => {
+  for (const id of ['source', 'target']) saveTabConfig(db, tab(id))
+  updateTabWorkPrompt(db, 'target', 'old')
+  updateTabWorkspaceDirs(db, 'source', ['/w'])
+  updateTabBoundFolder(db, 'source', '/w/project')
+  updateTabFullAccess(db, 'source', true)
+  const context = { workspaceDirs: ['/w'], fullAccess: true, boundFolder: '/w/project' }
+  expect(copyTabContextConfig(db, 'source', 'target')).toEqual({ ...context, workPrompt: null })
+  expect(getTabConfig(db, 'target')).toMatchObject({ ...context, title: 'target', workPrompt: undefined })
+
+  db.exec("UPDATE agent_tabs SET workspace_dirs = '[broken', reply_mode = 'other' WHERE id = 'source'")
+  expect(copyTabContextConfig(db, 'source', 'target').workspaceDirs).toBeNull()
+  expect(getTabConfig(db, 'source')).toMatchObject({ workspaceDirs: undefined, replyMode: undefined })
+  expect(() => copyTabContextConfig(db, 'none', 'target')).toThrow('源 Tab 配置不存在: none')
+  expect(() => copyTabContextConfig(db, 'source', 'none')).toThrow('目标 Tab 配置不存在: none')
+})

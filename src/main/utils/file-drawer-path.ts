@@ -1,0 +1,15 @@
+import { isFile } from './files.ts'
+import { isPathAllowedForTab } from './path-security.ts'
+import { expandUserPath } from './paths.ts'
+
+/** The absolute path, when the tab's users may reach it. */
+export function resolveAllowedFileDrawerPath(candidate: unknown, tabId?: string): string | undefined {
+  if (typeof candidate !== 'string' || !candidate.trim()) return undefined
+  const resolved = expandUserPath(candidate)
+  return isPathAllowedForTab(resolved, tabId) ? resolved : undefined
+}
+
+export function isAllowedFileDrawerFile(candidate: unknown, tabId?: string): boolean {
+  const resolved = resolveAllowedFileDrawerPath(candidate, tabId)
+  return resolved !== undefined && isFile(resolved)
+}

@@ -1,0 +1,42 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
+import { afterEach, beforeEach, vi } from 'vitest'
+import { Database } from '#main/database/database.ts'
+import { initTables } from '#main/database/schema.ts'
+import { SystemConfigStore } from '#main/database/system-config-store.ts'
+import type { Database as DatabaseContract } from '#types/config.ts'
+
+/** A configuration database in memory, with its whole schema. */
+export function createConfigDatabase(): Database {
+  const db = new Database(':memory:')
+  initTables(db)
+  return db
+}
+
+/** Makes every read of the table fail, as a disk error would. `mockRestore` ends that. */
+export function failReadsOf(db: DatabaseContract, tableName: string) {
+  const prepare = db.prepare.bind(db)
+  return vi.spyOn(db, 'prepare').mockImplementation((sql) => {
+    if (/^\s*SELECT/.test(sql) && sql.includes(`FROM ${tableName}`)) throw new Error('disk I/O error')
+    return prepare(sql)
+  })
+}
+
+/** Gives every test of the file a home folder of its own, and with it a configuration store of its own. */
+export function provideTemporaryHome(): { readonly folder: string } {
+  const home = { folder: '' }
+  beforeEach(() => {
+    home.folder = mkdtempSync(path.join(tmpdir(), 'korvane-home-'))
+    vi.stubEnv('HOME', home.folder)
+    vi.stubEnv('USERPROFILE', home.folder)
+    vi.stubEnv('KORVANE_DOCKER', undefined)
+    SystemConfigStore.resetInstance()
+  })
+  afterEach(() => {
+    SystemConfigStore.resetInstance()
+    vi.unstubAllEnvs()
+    rmSync(home.folder, { recursive: true, force: true })
+  })
+  return home
+}

@@ -1,0 +1,126 @@
+import { type ChildProcess, spawn } from 'node:child_process'
+import { once } from 'node:events'
+import { mkdtempSync, readdirSync, readFileSync } from 'node:fs'
+import { rm } from 'node:fs/promises'
+import { type AddressInfo, createServer } from 'node:net'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { setTimeout as delay } from 'node:timers/promises'
+import { chromium, type Page } from 'playwright-core'
+import { onTestFailed } from 'vitest'
+
+const PAGE_TIMEOUT = 20_000
+
+/** A user's home folder, in which a test starts the real program as often as it likes. */
+export interface KorvaneHome extends AsyncDisposable {
+  folder: string
+  start(environment?: Record<string, string>): Promise<RunningKorvane>
+  /** Everything that runs with this home folder; known on Linux only. */
+  processes(): number[]
+}
+
+export interface RunningKorvane {
+  /** The page in the program's window, once it is there. */
+  page(): Promise<Page>
+  /** Sends a signal, if one is given, and waits for the end. Answers the exit code, null when a signal killed the host. */
+  end(signal?: NodeJS.Signals): Promise<number | null>
+}
+
+/** When the test fails, it shows what the program printed. */
+export function createKorvaneHome(): KorvaneHome {
+  const folder = mkdtempSync(join(tmpdir(), 'korvane-home-'))
+  const hosts: ChildProcess[] = []
+  let log = ''
+  onTestFailed(() => console.error(`Korvane printed:\n${log}`))
+
+  return {
+    folder,
+    async start(environment) {
+      const port = await findFreePort()
+      const host = spawn(process.execPath, ['src/main/index.ts'], {
+        env: { ...userEnvironment(folder), KORVANE_WINDOW_DEBUGGING_PORT: `${port}`, ...environment },
+        stdio: ['ignore', 'pipe', 'pipe'],
+      })
+      hosts.push(host)
+      for (const stream of [host.stdout, host.stderr]) {
+        stream.setEncoding('utf8').on('data', (text: string) => {
+          log += text
+        })
+      }
+      return {
+        page: () => findPage(host, port),
+        async end(signal) {
+          if (signal) host.kill(signal)
+          if (host.exitCode === null && host.signalCode === null) await once(host, 'exit')
+          return host.exitCode
+        },
+      }
+    },
+    processes: () => findProcesses(folder),
+    async [Symbol.asyncDispose]() {
+      for (const host of hosts) host.kill('SIGKILL')
+      for (const id of findProcesses(folder)) kill(id)
+      await rm(folder, { recursive: true, force: true, maxRetries: 10 })
+    },
+  }
+}
+
+/** Nothing of the developer's own settings, display or services reaches the program. */
+function userEnvironment(home: string): NodeJS.ProcessEnv {
+  const { PATH, SystemRoot } = process.env
+  return {
+    PATH,
+    SystemRoot,
+    HOME: home,
+    USERPROFILE: home,
+    APPDATA: join(home, 'AppData', 'Roaming'),
+    LOCALAPPDATA: join(home, 'AppData', 'Local'),
+    TEMP: tmpdir(),
+  }
+}
+
+async function findPage(host: ChildProcess, port: number): Promise<Page> {
+  const deadline = Date.now() + PAGE_TIMEOUT
+  while (Date.now() < deadline) {
+    if (host.exitCode !== null) throw new Error(`Korvane ended with code ${host.exitCode}.`)
+    const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`).catch(() => undefined)
+    const page = browser?.contexts()[0]?.pages()[0]
+    if (page) {
+      await page.waitForLoadState()
+      return page
+    }
+    await browser?.close()
+    await delay(50)
+  }
+  throw new Error('The window shows no page.')
+}
+
+async function findFreePort(): Promise<number> {
+  const server = createServer().listen(0, '127.0.0.1')
+  await once(server, 'listening')
+  const { port } = server.address() as AddressInfo
+  server.close()
+  return port
+}
+
+function findProcesses(home: string): number[] {
+  if (process.platform !== 'linux') return []
+  return readdirSync('/proc')
+    .filter((name) => /^\d+$/.test(name))
+    .map(Number)
+    .filter((id) => {
+      try {
+        return readFileSync(`/proc/${id}/environ`, 'utf8').includes(`HOME=${home}\0`)
+      } catch {
+        return false // It has ended, or belongs to another user.
+      }
+    })
+}
+
+function kill(id: number) {
+  try {
+    process.kill(id, 'SIGKILL')
+  } catch {
+    // It has ended.
+  }
+}
