@@ -80,7 +80,12 @@ async function installBrowser() {
   const debianAsRoot = process.getuid?.() === 0 && existsSync('/usr/bin/apt-get')
   if (!debianAsRoot || existsSync('/usr/bin/chromium')) return
   const { findBrowser } = await import('../src/main/shell/find-browser.ts')
-  if (findBrowser()) return
+  try {
+    findBrowser()
+    return
+  } catch {
+    // None is there yet.
+  }
 
   console.log('Installing a browser for the window…')
   const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' }

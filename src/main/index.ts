@@ -1,5 +1,10 @@
 import { fileURLToPath } from 'node:url'
-import { bringToFront, createTray, type DesktopContext, registerMainWindowDesktopHandlers } from '#main/app/desktop.ts'
+import {
+  bringToFront,
+  createTray,
+  type DesktopContext,
+  registerMainWindowDesktopHandlers,
+} from '#main/app/desktop.ts'
 import { resolveAppIconPath } from '#main/app/icon-path.ts'
 import { SystemConfigStore } from '#main/database/system-config-store.ts'
 import { buildBridgeScript } from '#main/ipc/bridge-script.ts'

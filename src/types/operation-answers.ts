@@ -1,6 +1,6 @@
 import type { AgentTabSummary } from './agent-tab.ts'
 import type { OperationName } from './channels.ts'
-import type { ModelConfig, ModelConfigProfile } from './config.ts'
+import type { ModelConfig, ModelConfigProfile, NameConfig } from './config.ts'
 import type { UIMessage } from './ui-message.ts'
 
 export interface Failure {
@@ -23,6 +23,8 @@ interface OperationAnswers {
   'model-config:get': Result<{ config?: ModelConfig }>
   'model-config:profiles:get': Result<{ profiles: ModelConfigProfile[] }>
   'model-config:profiles:save': Result
+  'name-config:get': { success: true; config: NameConfig }
+  'name-config:save-user-name': { success: true }
   'app-setting:save': Result
   /** `value` is null when the setting was never saved or can't be read. */
   'app-setting:get': { success: boolean; value: string | null }

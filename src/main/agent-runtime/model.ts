@@ -85,8 +85,7 @@ export function updateRuntimeModelConfig({
   modelConfigOverride: ModelConfig
 }): { model: RuntimeModel; apiKey: string; effectiveProviderType: string } {
   applyModelConfigOverride(config, modelConfigOverride)
-  const effectiveProviderType =
-    modelConfigOverride.providerId || getGlobalModelConfig()?.providerType || ''
+  const effectiveProviderType = modelConfigOverride.providerId || getGlobalModelConfig()?.providerType || ''
   const model = buildModel(config, effectiveProviderType, resolveLimits(config.modelId, modelConfigOverride))
   return { model, apiKey: config.apiKey, effectiveProviderType }
 }

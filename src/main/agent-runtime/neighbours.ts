@@ -1,3 +1,4 @@
+import type { RuntimeParams } from '#main/prompts/runtime-section.ts'
 import { assertPathAllowed } from '#main/utils/path-security.ts'
 import { resolveWorkspacePath } from '#main/utils/paths.ts'
 import type { AgentTool } from '#types/agent-loop.ts'
@@ -93,7 +94,7 @@ export function loadContextFiles(_settings: WorkspaceSettings): ContextFile[] {
   return []
 }
 
-export interface SystemPromptParams {
+export interface SystemPromptParams extends RuntimeParams {
   workspaceDir: string
   scriptDir: string
   skillDirs: string[]

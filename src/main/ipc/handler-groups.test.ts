@@ -30,5 +30,10 @@ it('serves every operation to the window by one handler', () => {
   const context = { getGateway: () => undefined }
   registerConfigIpcHandlers(shell, context)
 
-  expect(served.toSorted()).toEqual(['app-setting:get', 'app-setting:save'])
+  expect(served.toSorted()).toEqual([
+    'app-setting:get',
+    'app-setting:save',
+    'name-config:get',
+    'name-config:save-user-name',
+  ])
 })

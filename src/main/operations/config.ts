@@ -25,4 +25,24 @@ export const configOperations = (_context: GroupContext) =>
         return { success: false, value: null }
       }
     },
+    [O.GET_NAME_CONFIG]: () =>
+      orRethrow('获取名字配置失败:', () => ({
+        success: true as const,
+        config: SystemConfigStore.getInstance().getNameConfig(),
+      })),
+    [O.SAVE_USER_NAME]: ({ userName }) =>
+      orRethrow('保存用户称呼失败:', () => {
+        SystemConfigStore.getInstance().saveUserName(userName ?? '')
+        return { success: true as const }
+      }),
   }) satisfies Group
+
+/** The name operations have no failure answer: the call itself fails. */
+function orRethrow<Answer>(failure: string, body: () => Answer): Answer {
+  try {
+    return body()
+  } catch (error) {
+    logger.error(failure, getErrorMessage(error))
+    throw error
+  }
+}

@@ -1,69 +1,111 @@
-import { type FileHandle, open, truncate } from 'node:fs/promises'
+import { appendFile, type FileHandle, open, truncate } from 'node:fs/promises'
 import type { SessionMessage } from '#types/session-message.ts'
 
 const BLOCK_BYTES = 256 * 1024
+const LAST_BLOCK_BYTES = 4 * 1024
 const LINE_FEED = 0x0a
 const CARRIAGE_RETURN = 0x0d
+const SPACE = 0x20
 
 /** Nothing for a damaged line. */
-export function parseLine(line: string): SessionMessage | undefined {
+export function parseLine(line: Buffer): SessionMessage | undefined {
   try {
-    const value: unknown = JSON.parse(line)
-    return typeof value === 'object' && !Array.isArray(value) ? ((value as SessionMessage) ?? undefined) : undefined
+    const value: unknown = JSON.parse(line.toString())
+    return value instanceof Object && !Array.isArray(value) ? (value as SessionMessage) : undefined
   } catch {
     return undefined
   }
 }
 
-/** The lines of a file without the blank ones. */
-export async function* readLines(file: string): AsyncGenerator<string> {
-  const handle = await open(file)
-  try {
-    const { size } = await handle.stat()
-    let unfinished: Buffer[] = []
-    for (let start = 0; start < size; start += BLOCK_BYTES) {
-      const block = await readRange(handle, start, Math.min(start + BLOCK_BYTES, size))
-      const end = block.lastIndexOf(LINE_FEED) + 1
-      if (end > 0) {
-        yield* splitLines([...unfinished, block.subarray(0, end)])
-        unfinished = []
-      }
-      unfinished.push(block.subarray(end))
-    }
-    yield* splitLines(unfinished)
-  } finally {
-    await handle.close()
+/** The messages of a file without the damaged lines. */
+export async function* readMessages(file: string): AsyncGenerator<SessionMessage> {
+  for await (const line of readLines(file)) {
+    const message = parseLine(line)
+    if (message) yield message
   }
 }
 
-/** The same lines from the last to the first: the cost depends on how many are taken, not on the file's size. */
-export async function* readLinesBackward(file: string): AsyncGenerator<string> {
-  const handle = await open(file)
-  try {
-    const { size } = await handle.stat()
-    let unfinished: Buffer[] = []
-    for (let end = size; end > 0; end -= BLOCK_BYTES) {
-      const block = await readRange(handle, Math.max(0, end - BLOCK_BYTES), end)
-      const start = block.indexOf(LINE_FEED) + 1
-      if (start > 0) {
-        yield* splitLines([block.subarray(start), ...unfinished]).reverse()
-        unfinished = []
-      }
-      unfinished.unshift(start > 0 ? block.subarray(0, start) : block)
+/** Every line but the blank ones, as bytes: many readers can spare themselves the text. */
+export async function* readLines(file: string): AsyncGenerator<Buffer> {
+  await using handle = await open(file)
+  const { size } = await handle.stat()
+  let unfinished: Buffer[] = []
+  for (let start = 0; start < size; start += BLOCK_BYTES) {
+    const block = await readBlock(handle, start, Math.min(start + BLOCK_BYTES, size))
+    const end = block.lastIndexOf(LINE_FEED) + 1
+    if (end > 0) {
+      yield* splitLines([...unfinished, block.subarray(0, end)])
+      unfinished = []
     }
-    yield* splitLines(unfinished).reverse()
-  } finally {
-    await handle.close()
+    unfinished.push(block.subarray(end))
   }
+  yield* splitLines(unfinished)
 }
 
-async function readRange(handle: FileHandle, start: number, end: number): Promise<Buffer> {
+/** The same from the last line to the first: the cost depends on how many are taken, not on the file's size. */
+export async function* readLinesBackward(file: string): AsyncGenerator<Buffer> {
+  await using handle = await open(file)
+  const { size } = await handle.stat()
+  let unfinished: Buffer[] = []
+  for (let end = size; end > 0; end -= BLOCK_BYTES) {
+    const block = await readBlock(handle, Math.max(0, end - BLOCK_BYTES), end)
+    const start = block.indexOf(LINE_FEED) + 1
+    if (start > 0) {
+      yield* splitLines([block.subarray(start), ...unfinished]).reverse()
+      unfinished = []
+    }
+    unfinished.unshift(start > 0 ? block.subarray(0, start) : block)
+  }
+  yield* splitLines(unfinished).reverse()
+}
+
+/**
+ * Answers the file's size once its last line is whole. A crash can leave a line without its line feed, which the next
+ * line would join, or half a line, which nobody was told is stored.
+ */
+export async function repairLastLine(file: string): Promise<number> {
+  await using handle = await open(file)
+  const { size } = await handle.stat()
+  const start = await findLastLineStart(handle, size)
+  if (start === size) return size
+  if (parseLine(await readBlock(handle, start, size))) {
+    await appendFile(file, '\n')
+    return size + 1
+  }
+  await truncate(file, start)
+  return start
+}
+
+/** The file's size when its last line has ended. */
+async function findLastLineStart(handle: FileHandle, size: number): Promise<number> {
+  for (let end = size; end > 0; end -= LAST_BLOCK_BYTES) {
+    const start = Math.max(0, end - LAST_BLOCK_BYTES)
+    const feed = (await readBlock(handle, start, end)).lastIndexOf(LINE_FEED)
+    if (feed >= 0) return start + feed + 1
+  }
+  return 0
+}
+
+async function readBlock(handle: FileHandle, start: number, end: number): Promise<Buffer> {
   const { buffer, bytesRead } = await handle.read(Buffer.allocUnsafe(end - start), 0, end - start, start)
-  return buffer.subarray(0, bytesRead)
+  const block = buffer.subarray(0, bytesRead)
+  // Files from elsewhere may end their lines with these. Inside a JSON text they are always escaped.
+  for (let at = block.indexOf(CARRIAGE_RETURN); at >= 0; at = block.indexOf(CARRIAGE_RETURN, at + 1)) {
+    block[at] = LINE_FEED
+  }
+  return block
 }
 
 /** Not `node:readline`: it also splits at U+2028 and U+2029, which stand in JSON texts as they are. */
-function splitLines(blocks: Buffer[]): string[] {
-  const text = (blocks.length === 1 && blocks[0] ? blocks[0] : Buffer.concat(blocks)).toString()
-  return text.split(/\r\n?|\n/).filter((line) => /\S/.test(line))
+function splitLines(blocks: Buffer[]): Buffer[] {
+  const bytes = blocks.length === 1 && blocks[0] ? blocks[0] : Buffer.concat(blocks)
+  const lines: Buffer[] = []
+  for (let start = 0; start < bytes.length; ) {
+    const feed = bytes.indexOf(LINE_FEED, start)
+    const end = feed < 0 ? bytes.length : feed
+    const line = bytes.subarray(start, end)
+    if (line.some((byte) => byte > SPACE)) lines.push(line)
+    start = end + 1
+  }
+  return lines
 }

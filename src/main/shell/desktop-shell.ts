@@ -26,6 +26,7 @@ export interface DesktopShell {
   /** Closes everything the shell opened and ends the process without asking. */
   exit(code: number): Promise<never>
 
+  /** Makes a window, hidden until it is first shown. */
   createWindow(options: WindowOptions): Promise<ShellWindow>
   /** One handler for each channel; a second registration throws. The page sends what it likes: `input` is untrusted. */
   handle(channel: string, handler: (...values: unknown[]) => unknown): void
@@ -57,6 +58,11 @@ export interface WindowOptions {
   icon?: string
   /** A folder with the built page (its `index.html` is shown), or the address of a development server. */
   page: { folder: string } | { developmentServer: string }
+  /**
+   * Runs before the page's own scripts. It finds the road to the host in the global `__korvaneHost`, which it takes
+   * away from the page.
+   */
+  bridgeScript: string
 }
 
 /**

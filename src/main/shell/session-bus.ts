@@ -15,6 +15,11 @@ export async function openSessionBus(environment = process.env): Promise<Message
   const bus = createClient({ busAddress, timeout: 5000 })
   // Calls that are under way fail by themselves.
   bus.connection.on('error', () => {})
-  await bus.getId()
+  try {
+    await bus.getId()
+  } catch (cause) {
+    await bus.close()
+    throw new Error(`桌面会话总线（D-Bus）没有响应: ${busAddress}`, { cause })
+  }
   return bus
 }

@@ -61,10 +61,10 @@ async function listen(folder: string, lock: DatabaseSync, onSecondInstance: () =
     onSecondInstance()
     socket.end(NOTICE_TAKEN)
   })
+  server.once('close', () => lock.close())
   const release = () => {
     server.close()
     rmSync(path.join(folder, SOCKET_NAME), { force: true })
-    lock.close()
   }
   try {
     // Left by a host that crashed: nobody can be using it while this one holds the lock.

@@ -11,6 +11,7 @@ const MENU_PATH = '/StatusNotifierItem/Menu'
 export async function createStatusNotifierTray(options: TrayOptions): Promise<ShellTray> {
   const bus = await openSessionBus()
   try {
+    await requirePanel(bus)
     await bus.export(ITEM_PATH, itemInterface(options))
     await bus.export(MENU_PATH, menuInterface(options.menu))
     await register(bus)
@@ -22,18 +23,22 @@ export async function createStatusNotifierTray(options: TrayOptions): Promise<Sh
   }
 }
 
-async function register(bus: MessageBus): Promise<void> {
-  const watcher = { destination: WATCHER, path: WATCHER_PATH }
+async function requirePanel(bus: MessageBus): Promise<void> {
   const panelRuns = await bus.invoke<boolean>({
-    ...watcher,
+    destination: WATCHER,
+    path: WATCHER_PATH,
     interface: 'org.freedesktop.DBus.Properties',
     member: 'Get',
     signature: 'ss',
     body: [WATCHER, 'IsStatusNotifierHostRegistered'],
   })
   if (!panelRuns) throw new Error('没有显示托盘图标的面板')
+}
+
+async function register(bus: MessageBus): Promise<void> {
   await bus.invoke({
-    ...watcher,
+    destination: WATCHER,
+    path: WATCHER_PATH,
     interface: WATCHER,
     member: 'RegisterStatusNotifierItem',
     signature: 's',

@@ -3,6 +3,7 @@ import { accessSync, chmodSync, constants, readFileSync } from 'node:fs'
 import { createRequire } from 'node:module'
 import path from 'node:path'
 import { createInterface } from 'node:readline'
+import { safeJsonParse } from '#shared/utils/json.ts'
 import type { ShellTray, TrayMenuItem, TrayOptions } from './desktop-shell.ts'
 
 const START_TIMEOUT = 10_000
@@ -27,7 +28,7 @@ export async function createProgramTray(
   })
   child.stdin.on('error', () => {})
   createInterface(child.stdout).on('line', (line) => {
-    const { type, __id: id } = JSON.parse(line) as { type: string; __id: number }
+    const { type, __id: id = -1 } = safeJsonParse<{ type?: string; __id?: number }>(line, {})
     if (type === 'ready') ready.resolve()
     const item = menu[id]
     if (type === 'clicked' && item && item !== 'separator') item.onClick()

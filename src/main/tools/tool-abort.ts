@@ -82,7 +82,6 @@ function stableStringify(value: unknown): string {
 }
 
 export function wrapToolWithDuplicateDetection(tool: AgentTool, tracker: OperationTracker): AgentTool {
-  if (!tool.execute) return tool
   return {
     ...tool,
     async execute(toolCallId, params, signal, onUpdate) {
@@ -135,7 +134,7 @@ function reportsFailure(result: ToolResult): boolean {
 
 /** Ties the tool's calls to a run: once it is stopped, no call starts and none answers any more. */
 export function wrapToolWithAbortSignal(tool: AgentTool, runSignal?: AbortSignal): AgentTool {
-  if (!runSignal || !tool.execute) return tool
+  if (!runSignal) return tool
   return {
     ...tool,
     async execute(toolCallId, params, callSignal, onUpdate) {

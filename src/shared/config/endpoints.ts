@@ -10,7 +10,11 @@ export const KORVANE_GATEWAY_HOST = `gateway.${KORVANE_DOMAIN}`
 export const KORVANE_GATEWAY_ORIGIN = `https://${KORVANE_GATEWAY_HOST}`
 /** The second image gateway, which bills by itself: keep it off the hosted gateway's host and its subdomains. */
 export const KORVANE_IMAGE_GATEWAY_ORIGIN = `https://images.${KORVANE_DOMAIN}`
+/** Where users look after their accounts at the hosted gateway. */
+export const KORVANE_WEBSITE_ORIGIN = `https://www.${KORVANE_DOMAIN}`
 
+export const ANTHROPIC_ORIGIN = 'https://api.anthropic.com'
+export const OPENAI_ORIGIN = 'https://api.openai.com'
 export const VOLCENGINE_ARK_HOST = 'ark.cn-beijing.volces.com'
 export const VOLCENGINE_ARK_ORIGIN = `https://${VOLCENGINE_ARK_HOST}`
 export const DASHSCOPE_ORIGIN = 'https://dashscope.aliyuncs.com'

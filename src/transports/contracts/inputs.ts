@@ -30,6 +30,8 @@ export const compatibilityInputs = {
   'model-config:get': objectInput,
   'model-config:profiles:get': objectInput,
   'model-config:profiles:save': input({ profiles: opt(arr(objectInput)) }),
+  'name-config:get': objectInput,
+  'name-config:save-user-name': input({ userName: opt(str()) }),
   'app-setting:save': input({ key: opt(str()), value: opt(unknown()), baseValue: opt(str()) }),
   'app-setting:get': input({ key: opt(str()) }),
 } satisfies { [Name in OperationName]?: unknown }

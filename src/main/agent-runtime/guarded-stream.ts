@@ -1,0 +1,84 @@
+import { createAssistantMessageEventStream, streamModel } from '#main/agent-loop/model-stream.ts'
+import { getErrorMessage } from '#shared/utils/errors.ts'
+import { createLogger } from '#shared/utils/logger.ts'
+import type {
+  AssistantMessage,
+  AssistantMessageEvent,
+  AssistantMessageEventStream,
+  RuntimeModel,
+  StreamFunction,
+} from '#types/agent-loop.ts'
+import { ToolCallArgumentGuard } from './tool-guard.ts'
+
+const logger = createLogger('ToolCallArgumentGuard')
+
+/** Model requests that end as soon as the arguments of a tool call in the answer grow out of bounds. */
+export function createStreamFn(requestModel: StreamFunction = streamModel): StreamFunction {
+  return (model, context, options) => {
+    const cancellation = new AbortController()
+    const signal = options?.signal
+      ? AbortSignal.any([options.signal, cancellation.signal])
+      : cancellation.signal
+    const output = createAssistantMessageEventStream()
+    const request = async () => requestModel(model, context, { ...options, signal })
+    void forwardEvents(request, output, model, cancellation)
+    return output
+  }
+}
+
+async function forwardEvents(
+  request: () => Promise<AssistantMessageEventStream>,
+  output: AssistantMessageEventStream,
+  model: RuntimeModel,
+  cancellation: AbortController,
+): Promise<void> {
+  const guard = new ToolCallArgumentGuard()
+  let message: AssistantMessage | undefined
+  try {
+    for await (const event of await request()) {
+      message = getMessage(event)
+      checkArguments(guard, event)
+      output.push(event)
+      if (event.type === 'done' || event.type === 'error') break
+    }
+  } catch (thrown) {
+    const error = thrown instanceof Error ? thrown : new Error(getErrorMessage(thrown))
+    logger.error(error.message)
+    cancellation.abort(error)
+    output.push({ type: 'error', reason: 'error', error: createFailedMessage(error, model, message) })
+  }
+}
+
+function getMessage(event: AssistantMessageEvent): AssistantMessage {
+  if (event.type === 'done') return event.message
+  return event.type === 'error' ? event.error : event.partial
+}
+
+function checkArguments(guard: ToolCallArgumentGuard, event: AssistantMessageEvent): void {
+  if (event.type === 'toolcall_start') {
+    const part = event.partial.content[event.contentIndex]
+    guard.start(event.contentIndex, part?.type === 'toolCall' ? part.name : '')
+  } else if (event.type === 'toolcall_delta') {
+    const breach = guard.append(event.contentIndex, event.delta)
+    if (breach) throw breach
+  } else if (event.type === 'toolcall_end') {
+    guard.end(event.contentIndex)
+  }
+}
+
+/** What had arrived, but for the tool calls: the agent loop must not run half of one. */
+function createFailedMessage(
+  error: Error,
+  model: RuntimeModel,
+  message: AssistantMessage | undefined,
+): AssistantMessage {
+  const noCost = { input: 0, output: 0, cacheRead: 0, cacheWrite: 0, total: 0 }
+  const usage = { input: 0, output: 0, cacheRead: 0, cacheWrite: 0, totalTokens: 0, cost: noCost }
+  const { api, provider, id } = model
+  return {
+    ...(message ?? { role: 'assistant', api, provider, model: id, usage, timestamp: Date.now() }),
+    content: message?.content.filter((part) => part.type !== 'toolCall') ?? [],
+    stopReason: 'error',
+    errorMessage: error.message,
+  }
+}

@@ -1,0 +1,1 @@
+export { AgentRuntime } from './runtime.ts'

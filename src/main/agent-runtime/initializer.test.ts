@@ -1,0 +1,152 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { SystemConfigStore } from '#main/database/system-config-store.ts'
+import { provideTemporaryHome } from '#test/support/config-store.ts'
+import { type ModelServer, startModelServer } from '#test/support/model-server.ts'
+import type { AgentTool, RuntimeModel } from '#types/agent-loop.ts'
+import { AgentInitializer } from './initializer.ts'
+import { ToolLoader } from './neighbours.ts'
+
+const home = provideTemporaryHome()
+const { fetch } = globalThis
+beforeEach(() => {
+  for (const method of ['log', 'warn', 'error'] as const) vi.spyOn(console, method).mockReturnValue()
+})
+afterEach(() => {
+  vi.restoreAllMocks()
+  globalThis.fetch = fetch
+})
+
+const createModel = (server: ModelServer, fields: Partial<RuntimeModel> = {}): RuntimeModel => ({
+  id: 'm',
+  name: 'm',
+  provider: 'custom',
+  api: 'openai-completions',
+  baseUrl: `${server.url}/v1`,
+  input: ['text'],
+  reasoning: true,
+  contextWindow: 100_000,
+  maxTokens: 8000,
+  cost: { input: 0, output: 0, cacheRead: 0, cacheWrite: 0 },
+  headers: {},
+  ...fields,
+})
+
+const bodyOf = (server: ModelServer, index = 0) => server.requests[index]?.body as Record<string, unknown>
+
+test('the work prompt leads every request, right behind the system prompt, and stays out of the transcript', async () => {
+  await using server = await startModelServer(() => ['好'])
+  const initializer = new AgentInitializer(home.folder, 'tab-1', createModel(server), 'key')
+  const { agent, tools } = await initializer.initialize()
+  await initializer.initializeSystemPrompt(agent, tools)
+  await agent.prompt('一')
+  const tab = { id: 'tab-1', title: '', type: 'manual', memoryFile: null, agentName: null } as const
+  const store = SystemConfigStore.getInstance()
+  store.saveTabConfig({ ...tab, isPersistent: true, createdAt: 0, lastActiveAt: 0 })
+  store.updateTabBoundFolder('tab-1', '/项目')
+  store.getDb().exec("UPDATE agent_tabs SET work_prompt = '只说中文'")
+  await agent.prompt('二')
+
+  const roles = server.requests.map(({ body }) =>
+    (body.messages as { role: string }[]).map(({ role }) => role).join(' '),
+  )
+  expect(roles).toEqual(['system user', 'system user user assistant user'])
+  expect(JSON.stringify(bodyOf(server, 1).messages)).toMatch(
+    /优先级高于所有默认指导.*项目工作文件夹: \/项目\\n选择绑定后.*\\n\\n只说中文/,
+  )
+  expect(agent.state.messages.map(({ role }) => role)).toEqual([
+    'system',
+    'user',
+    'assistant',
+    'user',
+    'assistant',
+  ])
+})
+
+test('the hosted gateway learns the order of its providers', async () => {
+  await using server = await startModelServer(() => ['好'])
+  const initializer = new AgentInitializer(home.folder, 'tab-1', createModel(server), 'key', 'korvane')
+  const { agent } = await initializer.initialize()
+  await agent.prompt('没有')
+  SystemConfigStore.getInstance().saveModelProviderRouting('m', ' a , b,,c ', false)
+  await agent.prompt('有')
+  initializer.updateModelConfig(createModel(server), 'new-key', 'custom')
+  await agent.prompt('别处')
+
+  expect(server.requests.map(({ body }) => body.provider)).toEqual([
+    undefined,
+    { order: ['a', 'b', 'c'], allow_fallbacks: false },
+    undefined,
+  ])
+  expect(server.requests.map(({ headers }) => headers.authorization)).toEqual([
+    'Bearer key',
+    'Bearer key',
+    'Bearer new-key',
+  ])
+})
+
+test('in the responses format only GPT models are asked to reason', async () => {
+  await using server = await startModelServer(() => ['好'])
+  for (const id of ['My-GPT-5', 'grok-4']) {
+    const model = createModel(server, { api: 'openai-responses', id })
+    const { agent } = await new AgentInitializer(home.folder, 'tab-1', model, 'key').initialize()
+    await agent.prompt('你好')
+  }
+  expect(bodyOf(server, 0)).toMatchObject({ reasoning: {}, instructions: expect.stringContaining('Korvane') })
+  expect(bodyOf(server, 1)).toMatchObject({ instructions: expect.stringContaining('Korvane') })
+  expect(bodyOf(server, 1)).not.toHaveProperty('reasoning')
+})
+
+test('a rebuilt agent keeps the transcript if asked to; a short system prompt stands in for a failed one', async () => {
+  await using server = await startModelServer(() => ['好'])
+  const initializer = new AgentInitializer(home.folder, 'tab-1', createModel(server), 'key')
+  const { agent, tools } = await initializer.initialize()
+  vi.spyOn(SystemConfigStore, 'getInstance').mockImplementationOnce(() => {
+    throw new Error('坏')
+  })
+  const prompt = await initializer.initializeSystemPrompt(agent, tools)
+  expect(prompt).toBe('你是 Korvane，一个运行在桌面的 AI 助手。')
+  await agent.prompt('你好')
+
+  const rebuilt = await initializer.recreateAgent(agent, tools, prompt)
+  expect(rebuilt.state.messages).toEqual(agent.state.messages)
+  expect(rebuilt.state.messages).not.toBe(agent.state.messages)
+  expect((await initializer.recreateAgent(agent, tools, undefined, false)).state.messages).toEqual([])
+})
+
+test('a refused tool call does not run, and a failed one is marked', async () => {
+  await using server = await startModelServer([
+    [{ toolCall: 'read', arguments: { path: '/etc/passwd' } }, { toolCall: 'check' }, { toolCall: 'mcp' }],
+    ['完'],
+  ])
+  const createTool = (name: string, execute: AgentTool['execute']): AgentTool => ({
+    name,
+    label: name,
+    description: name,
+    parameters: { type: 'object', properties: { path: { type: 'string' } } },
+    execute,
+  })
+  const read = vi.fn()
+  const tools = [
+    createTool('read', read),
+    createTool('check', async () => ({ content: [], isError: true })),
+    createTool('mcp', read),
+  ]
+  vi.spyOn(ToolLoader.prototype, 'loadAllTools').mockResolvedValue(tools)
+  const initializer = new AgentInitializer(home.folder, 'tab-1', createModel(server), 'key', '', {
+    beforeToolCall: async (name) => {
+      if (name === 'mcp') throw new Error('不允许')
+    },
+  })
+  const { agent } = await initializer.initialize()
+  await agent.prompt('读')
+
+  expect(read).not.toHaveBeenCalled()
+  expect(agent.state.messages.filter(({ role }) => role === 'toolResult')).toMatchObject([
+    {
+      isError: true,
+      content: [{ text: expect.stringContaining('路径不在允许的工作目录范围内: /etc/passwd') }],
+    },
+    { isError: true },
+    { isError: true, content: [{ text: '不允许' }] },
+  ])
+})

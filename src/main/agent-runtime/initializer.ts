@@ -1,0 +1,172 @@
+import { createAgentLoop } from '#main/agent-loop/agent-loop.ts'
+import { setAgentSystemPrompt } from '#main/agent-loop/system-prompt.ts'
+import { SystemConfigStore } from '#main/database/system-config-store.ts'
+import { createLogger } from '#shared/utils/logger.ts'
+import type { AgentLoop, AgentLoopOptions, AgentTool, RuntimeModel } from '#types/agent-loop.ts'
+import type { ModelConfig } from '#types/config.ts'
+import type { RuntimeToolHooks } from '#types/runtime.ts'
+import { installApiErrorLog } from './api-error-log.ts'
+import { createStreamFn } from './guarded-stream.ts'
+import { buildRuntimeParams, buildSystemPrompt, loadContextFiles, ToolLoader } from './neighbours.ts'
+import { addProviderRouting, adjustResponsesPayload, type RequestPayload } from './request-payload.ts'
+import { withDefaultSequentialExecution } from './tool-guard.ts'
+import { createAfterToolCall, createBeforeToolCall } from './tool-hooks.ts'
+import { addWorkPrompt } from './work-prompt.ts'
+
+const logger = createLogger('AgentRuntime')
+const payloadLogger = createLogger('onPayload')
+
+const FALLBACK_SYSTEM_PROMPT = '你是 Korvane，一个运行在桌面的 AI 助手。'
+
+/** Builds and rebuilds the agent of one tab, with its tools, its hooks and its system prompt. */
+export class AgentInitializer {
+  readonly #workspaceDir: string
+  readonly #runtimeToolHooks: RuntimeToolHooks
+  #sessionId: string
+  #model: RuntimeModel
+  #apiKey: string
+  #providerType: string
+
+  constructor(
+    workspaceDir: string,
+    sessionId: string,
+    model: RuntimeModel,
+    apiKey: string,
+    providerType = '',
+    runtimeToolHooks: RuntimeToolHooks = {},
+  ) {
+    this.#workspaceDir = workspaceDir
+    this.#sessionId = sessionId
+    this.#model = model
+    this.#apiKey = apiKey
+    this.#providerType = providerType
+    this.#runtimeToolHooks = runtimeToolHooks
+  }
+
+  /** The first build. The system prompt comes later, by `initializeSystemPrompt`. */
+  async initialize(): Promise<{ agent: AgentLoop; tools: AgentTool[] }> {
+    logger.info('🔄 开始异步初始化 Agent...')
+    const tools = await this.loadTools()
+    const agent = await this.#createAgent({ systemPrompt: '', tools, messages: [] })
+    logger.info('✅ Agent 实例创建完成')
+    installApiErrorLog(() => this.#model.baseUrl)
+    return { agent, tools }
+  }
+
+  /** A new agent with the latest model, key and tab id. The old one must have been stopped. */
+  async recreateAgent(
+    oldAgent: AgentLoop | undefined,
+    tools: AgentTool[],
+    systemPrompt = '',
+    preserveMessages = true,
+  ): Promise<AgentLoop> {
+    const messages = (preserveMessages && oldAgent?.state.messages) || []
+    const agent = await this.#createAgent({ systemPrompt, tools, messages })
+    logger.info('✅ Agent 实例已重新创建')
+    return agent
+  }
+
+  #createAgent({
+    tools,
+    ...start
+  }: Pick<AgentLoopOptions, 'systemPrompt' | 'tools' | 'messages'>): Promise<AgentLoop> {
+    const tab = { sessionId: this.#sessionId, workspaceDir: this.#workspaceDir }
+    const { beforeToolCall, prepareNextTurnWithContext } = this.#runtimeToolHooks
+    return createAgentLoop({
+      ...start,
+      tools: withDefaultSequentialExecution(tools),
+      model: this.#model,
+      sessionId: this.#sessionId,
+      getApiKey: async () => this.#apiKey,
+      streamFunction: createStreamFn(),
+      transformContext: this.createTransformContext(),
+      beforeToolCall: createBeforeToolCall(tab, beforeToolCall),
+      afterToolCall: createAfterToolCall(tab),
+      prepareNextTurnWithContext,
+      onPayload: this.createPayloadHandler(),
+    })
+  }
+
+  async loadTools(): Promise<AgentTool[]> {
+    const getCurrentModelConfig = (): ModelConfig => {
+      const { provider, baseUrl, id, api, contextWindow, maxTokens } = this.#model
+      return {
+        providerType: this.#providerType,
+        providerId: provider,
+        providerName: provider,
+        baseUrl,
+        modelId: id,
+        apiType: api,
+        apiKey: this.#apiKey,
+        contextWindow,
+        maxTokens,
+      }
+    }
+    const loader = new ToolLoader(this.#workspaceDir, this.#sessionId, getCurrentModelConfig)
+    return withDefaultSequentialExecution(await loader.loadAllTools(SystemConfigStore.getInstance()))
+  }
+
+  /** Builds the tab's system prompt and writes it into the agent. Never fails: a short prompt stands in. */
+  async initializeSystemPrompt(agent: AgentLoop, tools: AgentTool[]): Promise<string> {
+    let prompt: string
+    try {
+      const settings = SystemConfigStore.getInstance().getWorkspaceSettings()
+      const params = {
+        ...settings,
+        ...buildRuntimeParams({ model: this.#model.id, sessionId: this.#sessionId }),
+        workspaceDir: this.#workspaceDir,
+        toolNames: tools.map((tool) => tool.name),
+        contextFiles: loadContextFiles(settings),
+      }
+      prompt = await buildSystemPrompt(params, this.#sessionId)
+    } catch (error) {
+      logger.error('❌ 系统提示词初始化失败:', error)
+      prompt = FALLBACK_SYSTEM_PROMPT
+    }
+    setAgentSystemPrompt(agent, prompt)
+    return prompt
+  }
+
+  /** Agents that are built already keep the tab id they were built with. */
+  updateSessionId(sessionId: string): void {
+    this.#sessionId = sessionId
+  }
+
+  /** The key and the provider type hold from the next request on; the agent's own model is the caller's to set. */
+  updateModelConfig(model: RuntimeModel, apiKey: string, providerType: string): void {
+    this.#model = model
+    this.#apiKey = apiKey
+    this.#providerType = providerType
+  }
+
+  createTransformContext(): NonNullable<AgentLoopOptions['transformContext']> {
+    const sessionId = this.#sessionId
+    return async (messages) => {
+      try {
+        return addWorkPrompt(messages, sessionId)
+      } catch {
+        return messages
+      }
+    }
+  }
+
+  createPayloadHandler(): NonNullable<AgentLoopOptions['onPayload']> {
+    return (payload, model) => {
+      const request = payload as RequestPayload
+      let isChanged = false
+      try {
+        if (model.api === 'openai-responses') {
+          isChanged = true
+          adjustResponsesPayload(request, model)
+        }
+        payloadLogger.info(
+          `🔍 effectiveProviderType=${this.#providerType || '(空)'}, sessionId=${this.#sessionId}`,
+        )
+        if (this.#providerType === 'korvane') isChanged = addProviderRouting(request) || isChanged
+      } catch (error) {
+        logger.warn('请求参数调整失败:', error)
+      }
+      return isChanged ? request : undefined
+    }
+  }
+}

@@ -1,0 +1,67 @@
+import { KORVANE_DOMAIN } from '#shared/config/endpoints.ts'
+import { redactSecrets } from '#shared/utils/redact-secrets.ts'
+
+// The failure texts of model requests, as the agent loop records them.
+
+const FATAL_SIGNS = [
+  'maxRetries',
+  'TOOL_CALL_ARGUMENT_GUARD',
+  'ECONNREFUSED',
+  'ENOTFOUND',
+  'network',
+  'aborted',
+  '401',
+  '不允许',
+  'permission',
+  'unauthorized',
+  'invalid_api_key',
+  'authentication',
+]
+
+/** Trying again wouldn't help. */
+export function isFatalModelError(error: string): boolean {
+  return FATAL_SIGNS.some((sign) => error.includes(sign))
+}
+
+const PAIRING_SIGNS = [
+  'No tool call found',
+  'tool call found for function call output',
+  'tool_call_id',
+  'function_call_output',
+]
+
+/** The service refuses the transcript because its tool calls and results don't pair up. */
+export function isToolPairingError(error: string): boolean {
+  return PAIRING_SIGNS.some((sign) => error.includes(sign))
+}
+
+/** The service no longer knows the items of an earlier response that the transcript refers to. */
+export function isResponsesContextError(error: string): boolean {
+  const names = (...signs: string[]) => signs.some((sign) => error.includes(sign))
+  return (
+    (names('Item with id') && names('not found', 'not persisted', 'store is set to false')) ||
+    (names('status_code=502') && names('Upstream request failed'))
+  )
+}
+
+/** The reason alone when the service answered with JSON, fit to be shown in the answer. */
+export function formatErrorForUser(error: string): string {
+  return sanitizeErrorMessage(findReason(error) || error)
+}
+
+function findReason(error: string): string | undefined {
+  try {
+    const body = JSON.parse(error) as { error?: { message?: unknown }; message?: unknown } | null
+    const reason = body?.error?.message || body?.error || body?.message
+    return typeof reason === 'object' ? JSON.stringify(reason) : reason && String(reason)
+  } catch {
+    return undefined
+  }
+}
+
+/** Hides keys, and the addresses of all services but the maker's own. */
+export function sanitizeErrorMessage(text: string): string {
+  return redactSecrets(text).replace(/https?:\/\/([^\s"']+)/g, (address, target: string) =>
+    target.startsWith(KORVANE_DOMAIN) ? address : '[hidden-url]',
+  )
+}

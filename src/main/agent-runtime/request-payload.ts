@@ -1,0 +1,41 @@
+import { SystemConfigStore } from '#main/database/system-config-store.ts'
+import { BASE_RESPONSES_INSTRUCTIONS } from '#main/utils/openai-responses-instructions.ts'
+import { createLogger } from '#shared/utils/logger.ts'
+import type { RuntimeModel } from '#types/agent-loop.ts'
+
+const logger = createLogger('onPayload')
+
+export type RequestPayload = Record<string, unknown>
+
+/** Only the models that this format is made for understand its `reasoning` field. */
+export function adjustResponsesPayload(payload: RequestPayload, model: RuntimeModel): void {
+  const modelId = String(payload.model || model.id).toLowerCase()
+  if (!modelId.includes('gpt')) delete payload.reasoning
+  payload.instructions = BASE_RESPONSES_INSTRUCTIONS
+}
+
+/** Tells the hosted gateway which upstream providers to try. Answers whether the payload was changed. */
+export function addProviderRouting(payload: RequestPayload): boolean {
+  const modelId = String(payload.model ?? '')
+  const store = SystemConfigStore.getInstance()
+  const routing = store.getModelProviderRouting(modelId) ?? store.getDefaultModelProviderRouting(modelId)
+  if (!routing) {
+    logger.info(`未找到 provider routing, 模型: ${modelId}`)
+    return false
+  }
+  if (payload.provider !== undefined || !routing.providerOrder) return false
+
+  const order = routing.providerOrder
+    .split(',')
+    .map((name) => name.trim())
+    .filter(Boolean)
+  if (order.length === 0) {
+    logger.warn(`provider routing 为空, 模型: ${modelId}`)
+    return false
+  }
+  payload.provider = { order, allow_fallbacks: routing.allowFallbacks }
+  logger.info(
+    `✅ 已注入 provider routing: ${order.join(',')}, fallbacks: ${routing.allowFallbacks}, 模型: ${modelId}`,
+  )
+  return true
+}

@@ -1,0 +1,369 @@
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { SystemConfigStore } from '#main/database/system-config-store.ts'
+import { setGlobalGatewayInstance } from '#main/gateway/gateway-instance.ts'
+import { provideTemporaryHome } from '#test/support/config-store.ts'
+import { type ModelServer, startModelServer } from '#test/support/model-server.ts'
+import type { AgentTool } from '#types/agent-loop.ts'
+import type { ModelApiType, ModelConfigProfile } from '#types/config.ts'
+import type { SessionManager } from '#types/runtime.ts'
+import { AgentRuntime } from './index.ts'
+import { McpToolViewController, ToolLoader } from './neighbours.ts'
+
+const home = provideTemporaryHome()
+const runtimes: AgentRuntime[] = []
+
+beforeEach(() => {
+  for (const method of ['log', 'warn', 'error'] as const) vi.spyOn(console, method).mockReturnValue()
+})
+afterEach(async () => {
+  for (const runtime of runtimes.splice(0)) await runtime.destroy()
+  vi.restoreAllMocks()
+  setGlobalGatewayInstance(undefined)
+})
+
+function createProfile(
+  server: ModelServer,
+  apiType: ModelApiType = 'openai-completions',
+): ModelConfigProfile {
+  const path = apiType === 'google-generative-ai' ? '/v1beta' : '/v1'
+  return {
+    id: 'p',
+    name: 'm',
+    isDefault: true,
+    sortOrder: 0,
+    createdAt: 0,
+    updatedAt: 0,
+    providerType: 'custom',
+    providerId: 'custom',
+    providerName: 'custom',
+    baseUrl: server.url + path,
+    modelId: 'm',
+    apiType,
+    apiKey: 'test-key',
+    contextWindow: 100_000,
+  }
+}
+
+function createRuntime(profile: ModelConfigProfile, tools?: AgentTool[]): AgentRuntime {
+  SystemConfigStore.getInstance().saveModelConfigProfiles([profile])
+  if (tools) vi.spyOn(ToolLoader.prototype, 'loadAllTools').mockResolvedValue(tools)
+  const runtime = new AgentRuntime(home.folder, 'tab-1')
+  runtimes.push(runtime)
+  return runtime
+}
+
+function createTool(name: string, execute?: AgentTool['execute']): AgentTool {
+  return {
+    name,
+    label: name,
+    description: name,
+    parameters: { type: 'object', properties: {} },
+    execute: execute ?? (async () => ({ content: [{ type: 'text', text: `${name} 完成` }] })),
+  }
+}
+
+async function read(answer: AsyncIterable<string>): Promise<string> {
+  let text = ''
+  for await (const chunk of answer) text += chunk
+  return text
+}
+
+/** Makes the waits of these lengths end at once, and lists them. */
+function skipWaits(...lengths: number[]): number[] {
+  const skipped: number[] = []
+  const { setTimeout } = globalThis
+  vi.spyOn(globalThis, 'setTimeout').mockImplementation(((callback: () => void, delay = 0, ...args: []) => {
+    const isSkipped = lengths.includes(delay)
+    if (isSkipped) skipped.push(delay)
+    return setTimeout(callback, isSkipped ? 0 : delay, ...args)
+  }) as typeof setTimeout)
+  return skipped
+}
+
+/** The model clients don't repeat a request after this status. */
+const refusal = (message: string) => ({ status: 400, body: { error: { message } } })
+
+const textOf = (value: unknown) => JSON.stringify(value)
+
+describe.each([
+  'openai-completions',
+  'openai-responses',
+  'anthropic-messages',
+  'google-generative-ai',
+] as const)('%s', (api) => {
+  test('one answer spans a thinking phase, a tool call, a failure and an empty answer', async () => {
+    skipWaits(2000, 4000)
+    await using server = await startModelServer([
+      [{ thinking: '想' }, '先看看。', { toolCall: 'look', id: 'call_a' }],
+      refusal('overloaded'),
+      [],
+      ['看', '完了。', { usage: { input: 20, cacheRead: 80 } }],
+    ])
+    const runtime = createRuntime(createProfile(server, api), [createTool('look')])
+
+    const answer = await read(runtime.sendMessage('看一下'))
+
+    const [step] = runtime.getExecutionSteps()
+    expect(step).toMatchObject({ toolName: 'look', status: 'success', result: 'look 完成' })
+    expect(answer).toBe(`先看看。\n\n⟦korvane-tool:${step?.id}⟧\n\n\n\n\n\n看完了。`)
+    expect(runtime.getAccumulatedCacheHitRate()).toBe(80)
+    expect(textOf(server.requests[3]?.body)).toContain('look 完成')
+    expect(runtime.isCurrentlyGenerating()).toBe(false)
+  })
+
+  test('an addition interrupts a tool call, a stop ends the answer, and the next message is answered', async () => {
+    await using server = await startModelServer([
+      [{ toolCall: 'wait' }],
+      ['改好', { wait: new Promise(() => {}) }],
+      ['新的'],
+    ])
+    const wait = createTool('wait', (_id, _params, signal) => {
+      return new Promise((_resolve, reject) => {
+        signal?.addEventListener('abort', () => reject(signal.reason))
+      })
+    })
+    const runtime = createRuntime(createProfile(server, api), [wait])
+
+    let answer = ''
+    let stopped: Promise<void> | undefined
+    for await (const chunk of runtime.sendMessage('画一个圆')) {
+      answer += chunk
+      if (chunk.includes('⟧')) runtime.injectSupplementary('用蓝色')
+      if (chunk.includes('改好')) stopped = runtime.stopGeneration()
+    }
+    expect(answer).toMatch(/^\n\n⟦korvane-tool:[^⟧]+⟧\n\n\n\n> ↗️ 补充指令: 用蓝色\n\n改好$/)
+    expect(runtime.wasAbortedByUser()).toBe(true)
+
+    expect(await read(runtime.sendMessage('算了'))).toBe('新的')
+    await stopped
+    expect(runtime.wasAbortedByUser()).toBe(false)
+    expect(textOf(server.requests[1]?.body)).toContain(
+      '[用户补充说明,根据以下内容调整当前正在执行的任务]: 用蓝色',
+    )
+    expect(textOf(server.requests[2]?.body)).toContain('画一个圆')
+  })
+})
+
+/** The texts of one kind of message that a request carries. */
+function getTexts(server: ModelServer, request: number, role: string): string[] {
+  const messages = server.requests[request]?.body.messages as { role: string; content: unknown }[]
+  return messages
+    .filter((message) => message.role === role)
+    .map(({ content }) =>
+      Array.isArray(content) ? content.map((part) => part.text).join('') : String(content),
+    )
+}
+
+test('what changes from message to message travels with the newest one alone', async () => {
+  await using server = await startModelServer([[{ toolCall: 'look' }], ['一'], ['二']])
+  const runtime = createRuntime(createProfile(server), [createTool('look')])
+  await read(runtime.sendMessage('第一'))
+  await read(runtime.sendMessage('第二'))
+
+  const systemPrompts = server.requests.map((_request, number) => getTexts(server, number, 'system'))
+  expect(systemPrompts[0]).toHaveLength(1)
+  expect(systemPrompts[1]).toEqual(systemPrompts[0])
+  expect(systemPrompts[2]).toEqual(systemPrompts[0])
+  expect(getTexts(server, 0, 'user')).toEqual([
+    expect.stringMatching(/^\[系统提示: .*\]\n\n第一\n\n\[系统提示: .*\]$/),
+  ])
+  expect(getTexts(server, 2, 'user')).toEqual(['第一', expect.stringMatching(/\]\n\n第二\n\n\[系统提示: /)])
+})
+
+test('ten failures in a row are tried again, the eleventh is reported', async () => {
+  const waits = skipWaits(2000, 4000)
+  await using server = await startModelServer(() => refusal('overloaded'))
+  const runtime = createRuntime(createProfile(server))
+  const answer = await read(runtime.sendMessage('你好'))
+  expect(server.requests).toHaveLength(11)
+  expect(waits).toEqual([2000, 2000, 2000, 2000, 2000, 4000, 4000, 4000, 4000, 4000])
+  expect(answer.trim()).toMatch(/^❌ \*\*模型调用失败\*\*\(已重试10次\):.*overloaded/)
+})
+
+test('a fatal failure is reported at once', async () => {
+  await using server = await startModelServer([{ status: 401, body: { error: { message: 'no' } } }])
+  const runtime = createRuntime(createProfile(server))
+  expect(await read(runtime.sendMessage('你好'))).toMatch(/^\n\n❌ \*\*模型调用失败\*\*:.*401/)
+})
+
+describe('between two model runs', () => {
+  /** Sends a message whose first run fails, and calls back in the wait before the second. */
+  async function sendFailing(server: ModelServer, duringWait: (runtime: AgentRuntime) => void) {
+    const runtime = createRuntime(createProfile(server))
+    const answer = read(runtime.sendMessage('你好'))
+    await vi.waitFor(() => expect(vi.mocked(console.warn).mock.calls.flat().join()).toContain('第 1 次重试'))
+    expect(runtime.isCurrentlyGenerating()).toBe(true)
+    duringWait(runtime)
+    return { runtime, answer: await answer }
+  }
+
+  test('the runtime is busy, and a stop ends the answer', async () => {
+    await using server = await startModelServer([refusal('overloaded')])
+    const { runtime, answer } = await sendFailing(server, (runtime) => void runtime.destroy())
+    expect(answer).toBe('')
+    expect(server.requests).toHaveLength(1)
+    expect(runtime.isRuntimeDestroyed()).toBe(true)
+    expect(runtime.getModelId()).toBe('m')
+    await expect(read(runtime.sendMessage('还在吗'))).rejects.toThrow('Agent 未初始化')
+  })
+
+  test('additions are kept for the next run', async () => {
+    await using server = await startModelServer([refusal('overloaded'), ['好的']])
+    const { answer } = await sendFailing(server, (runtime) => {
+      runtime.injectSupplementary('一')
+      runtime.injectSupplementary('二')
+    })
+    expect(answer).toBe('\n\n\n\n> ↗️ 补充指令: 一\n\n\n\n> ↗️ 补充指令: 二\n\n好的')
+    expect(getTexts(server, 1, 'user').at(-1)).toMatch(
+      /^刚才模型被中断了.*\n\n\[用户补充说明.*: 一\n\n\[用户补充说明.*: 二$/,
+    )
+  })
+})
+
+test('a tool that can not be stopped is left to itself', async () => {
+  await using server = await startModelServer([[{ toolCall: 'hang' }], ['好的'], ['再见']])
+  let release = () => {}
+  const hang = createTool('hang', () => {
+    skipWaits(3000)
+    runtime.injectSupplementary('别等了')
+    return new Promise((resolve) => {
+      release = () => resolve({ content: [{ type: 'text', text: '太晚了' }] })
+    })
+  })
+  const runtime = createRuntime(createProfile(server), [hang])
+  expect(await read(runtime.sendMessage('等'))).toMatch(/好的$/)
+  release()
+  expect(await read(runtime.sendMessage('还有'))).toBe('再见')
+  expect(textOf(server.requests[2]?.body)).toContain('别等了')
+  expect(textOf(server.requests[2]?.body)).not.toContain('太晚了')
+})
+
+test('a shortened transcript is whole again after its run, also when the reader leaves early', async () => {
+  const long = '很长'.repeat(2000)
+  const pending = { wait: new Promise(() => {}) }
+  await using server = await startModelServer([['一'], ['二'], ['三', pending], ['四']])
+  const profile = { ...createProfile(server), contextWindow: 9000 }
+  const runtime = createRuntime(profile)
+  await read(runtime.sendMessage(long))
+  await read(runtime.sendMessage('第二'))
+  for await (const _chunk of runtime.sendMessage('第三')) break
+  expect(runtime.isCurrentlyGenerating()).toBe(false)
+  expect(getTexts(server, 2, 'user')).toEqual(['第二', expect.stringContaining('第三')])
+  await vi.waitFor(() => expect(server.requests[2]?.cancelled).toBe(true))
+
+  runtime.updateModelConfig({ ...profile, modelId: 'm2', contextWindow: 100_000 })
+  await read(runtime.sendMessage('第四'))
+  expect(server.requests[3]?.model).toBe('m2')
+  expect(getTexts(server, 3, 'user')).toEqual([long, '第二', '第三', expect.stringContaining('第四')])
+})
+
+test('an MCP task brings its catalogue and its tools, and the built-in ones outlast its end', async () => {
+  await using server = await startModelServer([
+    [{ toolCall: 'look' }],
+    [{ toolCall: 'look' }],
+    ['好'],
+    ['完'],
+  ])
+  const runtime = createRuntime(createProfile(server), [createTool('look')])
+  const [search, found] = [createTool('mcp_manager'), createTool('mcp_found')]
+  const mcp = vi.spyOn(McpToolViewController.prototype, 'getCurrentTools').mockReturnValue([search])
+  vi.spyOn(McpToolViewController.prototype, 'getSystemPromptCatalog').mockReturnValueOnce('## MCP')
+  vi.spyOn(McpToolViewController.prototype, 'prepareNextTurn')
+    .mockReturnValueOnce([search, found])
+    .mockImplementationOnce(() => {
+      throw new Error('已结束')
+    })
+
+  runtime.beginMcpToolTask('interactive', 'run-1')
+  await read(runtime.sendMessage('找'))
+  mcp.mockReturnValue([])
+  runtime.clearMcpToolTask()
+  await read(runtime.sendMessage('完了吗'))
+
+  const toolNames = server.requests.map(({ body }) =>
+    (body.tools as { function: { name: string } }[]).map((tool) => tool.function.name),
+  )
+  expect(toolNames).toEqual([
+    ['look', 'mcp_manager'],
+    ['look', 'mcp_manager', 'mcp_found'],
+    ['look'],
+    ['look'],
+  ])
+  const prompt = runtime.getSystemPrompt()
+  expect(getTexts(server, 0, 'system')).toEqual([`${prompt}\n\n## MCP`])
+  expect(getTexts(server, 3, 'system')).toEqual([prompt])
+})
+
+test('fast mode replaces the system prompt from the next message on', async () => {
+  await using server = await startModelServer(() => ['好'])
+  const runtime = createRuntime(createProfile(server))
+  runtime.setFastMode(true)
+  await read(runtime.sendMessage('一'))
+  runtime.setFastMode(false)
+  await read(runtime.sendMessage('二'))
+  expect(getTexts(server, 0, 'system')[0]).toMatch(
+    /^## 身份信息\n你的名字: Korvane\n用户称呼: .+\n## 模式\n当前处于 Fast 模式/,
+  )
+  expect(getTexts(server, 1, 'system')).toEqual([runtime.getSystemPrompt()])
+})
+
+test('a scheduled task sees only the previous round; another tab has a transcript of its own', async () => {
+  await using server = await startModelServer(() => ['好'])
+  const runtime = createRuntime(createProfile(server))
+  for (const message of ['一', '二']) await read(runtime.sendMessage(message))
+  await runtime.clearMessageHistory()
+  await read(runtime.sendMessage('三'))
+  expect(getTexts(server, 2, 'user')).toEqual(['二', expect.stringContaining('三')])
+  expect(getTexts(server, 2, 'system')).toHaveLength(1)
+
+  await runtime.setSessionId('tab-2')
+  await read(runtime.sendMessage('四'))
+  expect(getTexts(server, 3, 'user')).toEqual([expect.stringMatching(/session=tab-2[\s\S]*四/)])
+})
+
+test('each message raises the turn count, if there is a history', async () => {
+  await using server = await startModelServer(() => ['好'])
+  const runtime = createRuntime(createProfile(server))
+  await runtime.waitUntilReady()
+  const writeTurnCount = vi.fn(async () => {})
+  const sessions = { readTurnCount: async () => 3, writeTurnCount } as Partial<SessionManager>
+  setGlobalGatewayInstance({ getAllTabs: () => [], getSessionManager: () => sessions } as never)
+  await read(runtime.sendMessage('一'))
+  writeTurnCount.mockRejectedValueOnce(new Error('磁盘已满'))
+  expect(await read(runtime.sendMessage('二'))).toBe('好')
+  expect(writeTurnCount.mock.calls).toEqual([
+    ['tab-1', 4],
+    ['tab-1', 4],
+  ])
+})
+
+test('a failed start is final, and everyone who needs the agent learns why', async () => {
+  await using server = await startModelServer([])
+  vi.spyOn(ToolLoader.prototype, 'loadAllTools').mockRejectedValue(new Error('坏工具'))
+  const runtime = createRuntime(createProfile(server))
+  await expect(runtime.waitUntilReady()).rejects.toThrow('坏工具')
+  await expect(read(runtime.sendMessage('你好'))).rejects.toThrow('坏工具')
+  expect(runtime.isCurrentlyGenerating()).toBe(false)
+})
+
+test('the window reaches the skill manager outside any answer, and no key reaches the log', async () => {
+  await using server = await startModelServer([])
+  const execute = vi.fn<AgentTool['execute']>()
+  const runtime = createRuntime(createProfile(server), [createTool('skill_manager', execute)])
+  const request = (action: string) => runtime.handleSkillManagerRequest({ action, env: { KEY: '机密' } })
+
+  execute.mockResolvedValueOnce({ content: [], details: [{ name: 's' }] as never })
+  expect(await request('list')).toEqual({ success: true, skills: [{ name: 's' }] })
+  execute.mockResolvedValueOnce({ content: [], details: { name: 's' } })
+  expect(await request('info')).toEqual({ success: true, skill: { name: 's' } })
+  execute.mockResolvedValueOnce({ content: [], details: { message: '已保存' } })
+  expect(await request('set-env')).toEqual({ success: true, message: '已保存' })
+  execute.mockResolvedValueOnce({ content: [], details: {}, isError: true })
+  expect(await request('install')).toEqual({ success: false, error: '未知错误' })
+  execute.mockRejectedValueOnce(new Error('断网'))
+  expect(await request('install')).toEqual({ success: false, error: '断网' })
+
+  expect(textOf(vi.mocked(console.log).mock.calls)).not.toContain('机密')
+  expect(await runtime.getDirectToolSummaries()).toMatchObject([{ name: 'skill_manager' }])
+  await expect(runtime.executeDirectTool('look', {})).rejects.toThrow('工具当前不可用: look')
+})

@@ -1,0 +1,197 @@
+import { isDockerMode } from '#main/config/container.ts'
+import { SystemConfigStore } from '#main/database/system-config-store.ts'
+import {
+  getAllowedDirectoriesForTab,
+  getSessionAllowedFiles,
+  isPathAllowedForTab,
+  isSensitivePath,
+  runWithPathSecuritySession,
+  SENSITIVE_FILES,
+} from '#main/utils/path-security.ts'
+import { resolveWorkspacePath } from '#main/utils/paths.ts'
+import type { AfterToolCallContext, AgentLoopOptions, ToolResult } from '#types/agent-loop.ts'
+import type { RecentFileAction, TabConfig } from '#types/config.ts'
+import type { RuntimeToolHooks } from '#types/runtime.ts'
+import { checkCustomerServiceCall } from './customer-service-sandbox.ts'
+import {
+  extractBashMutationPaths,
+  findDisallowedCommandPath,
+  getGatewayInstance,
+  resolveMutationPath,
+} from './neighbours.ts'
+import { getToolOutputFilePath, isToolOutputFile } from './tool-guard.ts'
+
+/** The tab whose agent the hooks belong to. */
+export interface HookedTab {
+  sessionId: string
+  /** Where relative paths start. */
+  workspaceDir: string
+}
+
+type ToolArguments = Record<string, unknown>
+
+/** Databases that no written text may name: a script that does would read them. */
+const SENSITIVE_DB_FILES = ['system-config.db', 'scheduled-tasks.db']
+
+/** Device files that any command may name. */
+const SYSTEM_PATH_WHITELIST = [
+  '/dev/null',
+  '/dev/zero',
+  '/dev/stdin',
+  '/dev/stdout',
+  '/dev/stderr',
+  '/dev/urandom',
+  '/dev/random',
+  '/dev/tty',
+  '/dev/full',
+  '/dev/ptmx',
+]
+
+/** System folders that any command may name, with everything below them. */
+const SYSTEM_DIR_PREFIXES = ['/proc/', '/sys/', '/run/', '/var/run/', '/var/log/']
+
+/**
+ * Decides before each tool call whether it may run. All settings are read at every call, so a changed boundary holds
+ * from the next one on. When a read fails the hook fails, and the call doesn't run.
+ */
+export function createBeforeToolCall(
+  tab: HookedTab,
+  assertCallAllowed?: RuntimeToolHooks['beforeToolCall'],
+): NonNullable<AgentLoopOptions['beforeToolCall']> {
+  return async ({ toolCall, args }) => {
+    await assertCallAllowed?.(toolCall.name)
+    const reason = findRefusal(tab, toolCall.name, (args ?? {}) as ToolArguments)
+    return reason === undefined ? undefined : { block: true, reason }
+  }
+}
+
+function findRefusal(tab: HookedTab, toolName: string, args: ToolArguments): string | undefined {
+  const store = SystemConfigStore.getInstance()
+  const settings = store.getTabConfig(tab.sessionId)
+  let refusal: string | undefined
+  if (toolName === 'read' || toolName === 'write' || toolName === 'edit') {
+    refusal = checkFilePath(tab, args.path) ?? (toolName === 'read' ? undefined : checkWrittenText(args))
+  } else if (toolName === 'bash' && typeof args.command === 'string' && args.command) {
+    refusal = checkCommand(tab, args.command, settings?.fullAccess === true)
+  }
+  if (refusal !== undefined || !isCustomerServiceTab(tab, settings)) return refusal
+  return checkCustomerServiceCall(toolName, args, {
+    ...store.getWorkspaceSettings(),
+    workspaceDir: tab.workspaceDir,
+    skillWhitelist: settings?.skillWhitelist ?? [],
+    platform: process.platform,
+  })
+}
+
+function checkFilePath({ sessionId, workspaceDir }: HookedTab, path: unknown): string | undefined {
+  if (typeof path !== 'string' || !path) return undefined
+  const resolved = resolveWorkspacePath(path, workspaceDir)
+  if (isSensitivePath(resolved)) return `安全限制：禁止访问敏感系统文件 ${path}`
+  if (isPathAllowedForTab(resolved, sessionId)) return undefined
+  return `路径不在允许的工作目录范围内: ${path}\n${describeBoundary(sessionId, resolved)}`
+}
+
+function checkWrittenText({ content, edits }: ToolArguments): string | undefined {
+  const newTexts = Array.isArray(edits) ? edits.map((edit) => edit?.newText) : []
+  const written = [content, ...newTexts].join('\n').toLowerCase()
+  const name = SENSITIVE_DB_FILES.find((file) => written.includes(file))
+  return name && `安全限制：禁止写入包含敏感文件名 ${name} 的内容`
+}
+
+function checkCommand(
+  { sessionId, workspaceDir }: HookedTab,
+  command: string,
+  hasFullAccess: boolean,
+): string | undefined {
+  const name = SENSITIVE_FILES.find((file) => command.toLowerCase().includes(file))
+  if (name) return `安全限制：禁止访问敏感系统文件 ${name}`
+  if (hasFullAccess || isDockerMode()) return undefined
+
+  const disallowed = findDisallowedCommandPath({
+    command,
+    cwd: workspaceDir,
+    allowedDirs: getAllowedDirectoriesForTab(sessionId),
+    platform: process.platform,
+    env: process.env,
+    ignoredExactPaths: [...SYSTEM_PATH_WHITELIST, ...getSessionAllowedFiles(sessionId)],
+    ignoredPathPrefixes: SYSTEM_DIR_PREFIXES,
+    deniedBasenames: [...SENSITIVE_FILES],
+  })
+  if (!disallowed) return undefined
+  const boundary = describeBoundary(sessionId, disallowed.resolvedPath)
+  return `命令中的路径不在允许的工作目录范围内: ${disallowed.inputPath}\n${boundary}`
+}
+
+function describeBoundary(sessionId: string, resolvedPath: string): string {
+  const listPaths = (paths: string[]) => paths.map((path) => `  - ${path}`)
+  const files = getSessionAllowedFiles(sessionId)
+  const listing = [
+    ...listPaths(getAllowedDirectoriesForTab(sessionId)),
+    ...(files.length > 0 ? ['用户附件与引用文件:', ...listPaths(files)] : []),
+  ]
+  return `解析路径: ${resolvedPath}\n允许的工作目录和文件: ${listing.join('\n')}`
+}
+
+/** Whether outsiders drive the tab. A failing look-up fails the call: it must not lift the sandbox. */
+function isCustomerServiceTab({ sessionId }: HookedTab, settings: TabConfig | null): boolean {
+  const tabs = getGatewayInstance()?.getTabManager().getAllTabs()
+  const { connectorId } = tabs?.find(({ id }) => id === sessionId) ?? settings ?? {}
+  return connectorId === 'smart-kf'
+}
+
+/** Records after each tool call which files it wrote, and corrects what the model gets to see of the result. */
+export function createAfterToolCall(tab: HookedTab): NonNullable<AgentLoopOptions['afterToolCall']> {
+  return async (context) => {
+    try {
+      recordRecentFiles(tab, context)
+    } catch {
+      // The list is a convenience; the call's result stands without it.
+    }
+    const { toolCall, args, result } = context
+    // The loop itself marks only calls whose tool threw.
+    if (result.isError) return { isError: true }
+    const isSkillList = toolCall.name === 'skill_manager' && (args as ToolArguments)?.action === 'list'
+    return isSkillList ? filterSkillList(tab, result) : undefined
+  }
+}
+
+function recordRecentFiles(
+  { sessionId, workspaceDir }: HookedTab,
+  { toolCall: { name }, args, result }: AfterToolCallContext,
+): void {
+  const record = (file: unknown, action: RecentFileAction) => {
+    if (typeof file === 'string') SystemConfigStore.getInstance().upsertRecentFile(sessionId, file, action)
+  }
+  const { path, file_path, command } = (args ?? {}) as ToolArguments
+
+  if (name === 'write' || name === 'edit') {
+    const file = path || file_path
+    if (typeof file !== 'string' || !file) return
+    record(
+      runWithPathSecuritySession(sessionId, () => resolveMutationPath(file, workspaceDir)),
+      name,
+    )
+  } else if (isToolOutputFile(name)) {
+    record(getToolOutputFilePath(result), 'write')
+  } else if (name === 'bash') {
+    const { fileChange, fileChanges } = result.details ?? {}
+    const changes = Array.isArray(fileChanges) ? fileChanges : [fileChange].filter(Boolean)
+    for (const { filePath, status } of changes) record(filePath, status === 'added' ? 'write' : 'edit')
+    if (changes.length > 0 || typeof command !== 'string') return
+    for (const file of extractBashMutationPaths(command, workspaceDir)) record(file, 'write')
+  }
+}
+
+/** Customers see only the skills that their tab may use. */
+function filterSkillList(tab: HookedTab, { details }: ToolResult): Partial<ToolResult> | undefined {
+  if (!Array.isArray(details?.skills)) return undefined
+  const settings = SystemConfigStore.getInstance().getTabConfig(tab.sessionId)
+  if (!isCustomerServiceTab(tab, settings)) return undefined
+
+  const skills = details.skills.filter(({ name }) => settings?.skillWhitelist?.includes(name))
+  const count = skills.length
+  const message =
+    count === 0 ? '当前没有可用的 Skill（未设置白名单或白名单为空）' : `共有 ${count} 个可用的 Skill`
+  const filtered = { ...details, skills, count, message }
+  return { content: [{ type: 'text', text: JSON.stringify(filtered, null, 2) }], details: filtered }
+}

@@ -1,0 +1,39 @@
+import { copyFile, open, rename, rm, writeFile } from 'node:fs/promises'
+
+/** Replaces a file in one step, so that a reader or a crash never meets half of it. */
+export async function replaceFile(file: string, content: string): Promise<void> {
+  const temporary = `${file}.tmp-${process.pid}-${Date.now()}`
+  try {
+    await writeFile(temporary, content)
+    await rename(temporary, file).catch(async (error: NodeJS.ErrnoException) => {
+      // Some systems don't rename over an existing file.
+      if (error.code !== 'EEXIST' && error.code !== 'EPERM') throw error
+      await rm(file)
+      await rename(temporary, file)
+    })
+  } catch (error) {
+    await rm(temporary, { force: true }).catch(() => {})
+    throw error
+  }
+}
+
+/** Makes the content of a file, or the names in a folder, survive a crash of the machine where the system can do so. */
+export async function syncToDisk(target: string): Promise<void> {
+  try {
+    await using handle = await open(target)
+    await handle.sync()
+  } catch {
+    // Windows opens no folders, and some network drives know no such call.
+  }
+}
+
+/** False when there is nothing to copy. */
+export async function copyFileIfExists(source: string, target: string): Promise<boolean> {
+  try {
+    await copyFile(source, target)
+    return true
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code !== 'ENOENT') throw error
+    return false
+  }
+}

@@ -1,0 +1,79 @@
+import { mkdir, readdir, rename, rm } from 'node:fs/promises'
+import path from 'node:path'
+import { isDirectory } from '#main/utils/files.ts'
+import { syncToDisk } from './durable-files.ts'
+import { getManifestFile, readManifest } from './history-shards.ts'
+
+/**
+ * A new version of a history is written into a sibling of its folder and then put in its place. The manifest is written
+ * last, so a sibling that has one is a whole history.
+ */
+const SIBLING_SUFFIX = /^\.(?:rewrite|delete|importing|migrating|replaced)-\d+-\d+$/
+
+type SiblingPurpose = 'rewrite' | 'delete' | 'importing' | 'migrating' | 'replaced'
+
+function getSibling(folder: string, purpose: SiblingPurpose): string {
+  return `${folder}.${purpose}-${process.pid}-${Date.now()}`
+}
+
+async function findSiblings(folder: string): Promise<string[]> {
+  const parent = path.dirname(folder)
+  if (!isDirectory(parent)) return []
+  const own = path.basename(folder)
+  const names = await readdir(parent)
+  return names
+    .filter((name) => name.startsWith(own) && SIBLING_SUFFIX.test(name.slice(own.length)))
+    .map((name) => path.join(parent, name))
+}
+
+/** Lends a new sibling of a history folder. It is removed afterwards unless it was put in the folder's place. */
+export async function withSibling<T>(
+  folder: string,
+  purpose: SiblingPurpose,
+  task: (sibling: string) => Promise<T>,
+): Promise<T> {
+  for (const leftover of await findSiblings(folder)) await removeWhole(leftover)
+  const sibling = getSibling(folder, purpose)
+  try {
+    await mkdir(sibling)
+    return await task(sibling)
+  } finally {
+    await removeWhole(sibling).catch(() => {})
+  }
+}
+
+/** The old version goes only when the new one is in place: after any failure one of them is found again. */
+export async function putInPlace(sibling: string, folder: string): Promise<void> {
+  const replaced = getSibling(folder, 'replaced')
+  await syncToDisk(sibling)
+  await rename(folder, replaced)
+  await rename(sibling, folder)
+  await syncToDisk(path.dirname(folder))
+  await removeWhole(replaced).catch(() => {})
+}
+
+/** Brings back a history whose replacement was broken off. False when there is none. */
+export async function recoverFolder(folder: string): Promise<boolean> {
+  for (const sibling of await findSiblings(folder)) {
+    if (!(await readManifest(sibling))) continue
+    await rm(folder, { recursive: true, force: true })
+    await rename(sibling, folder)
+    return true
+  }
+  return false
+}
+
+/** A crash leaves either the whole history or none of it. */
+export async function removeHistoryFolder(folder: string): Promise<void> {
+  for (const leftover of await findSiblings(folder)) await removeWhole(leftover)
+  if (!isDirectory(folder)) return
+  const replaced = getSibling(folder, 'replaced')
+  await rename(folder, replaced)
+  await removeWhole(replaced)
+}
+
+/** Without its manifest, what is left of a folder is never taken for a history. */
+async function removeWhole(folder: string): Promise<void> {
+  await rm(getManifestFile(folder), { force: true })
+  await rm(folder, { recursive: true, force: true })
+}

@@ -1,0 +1,200 @@
+import { statSync } from 'node:fs'
+import { appendFile, readdir, readFile, truncate } from 'node:fs/promises'
+import path from 'node:path'
+import type { SessionMessage } from '#types/session-message.ts'
+import { replaceFile, syncToDisk } from './durable-files.ts'
+import { parseLine, readLines, readLinesBackward, readMessages, repairLastLine } from './history-lines.ts'
+
+/** Only a single longer line makes a larger shard. */
+export const SESSION_SHARD_TARGET_BYTES = 80 * 1024 * 1024
+
+const SHARD_NAME = /^shard-\d{6}\.jsonl$/
+const MANIFEST_VERSION = 1
+const MANIFEST_FORMAT = 'korvane-session-shards'
+const WRITE_BLOCK_BYTES = 1024 * 1024
+
+/** One file of a history. */
+export interface Shard {
+  name: string
+  size: number
+  /** 0 also when the lines of a shard haven't been counted. */
+  messageCount: number
+}
+
+export interface WriteSummary {
+  messageCount: number
+  shardCount: number
+  bytes: number
+}
+
+export function getManifestFile(folder: string): string {
+  return path.join(folder, 'manifest.json')
+}
+
+/** Nothing when the manifest is missing or wrong: the shards themselves then tell what there is. */
+export async function readManifest(folder: string): Promise<Shard[] | undefined> {
+  try {
+    const { version, format, shards } = JSON.parse(await readFile(getManifestFile(folder), 'utf8'))
+    return version === MANIFEST_VERSION && format === MANIFEST_FORMAT && areShards(shards)
+      ? shards
+      : undefined
+  } catch {
+    return undefined
+  }
+}
+
+function areShards(value: unknown): value is Shard[] {
+  const isCount = (count: unknown) => Number.isSafeInteger(count) && Number(count) >= 0
+  return (
+    Array.isArray(value) &&
+    value.every(
+      ({ name, size, messageCount }: Shard, index) =>
+        SHARD_NAME.test(name) &&
+        isCount(size) &&
+        isCount(messageCount) &&
+        (index === 0 || name > value[index - 1].name),
+    )
+  )
+}
+
+export async function writeManifest(folder: string, shards: Shard[]): Promise<void> {
+  const manifest = {
+    version: MANIFEST_VERSION,
+    format: MANIFEST_FORMAT,
+    shards: shards.map(({ name, size, messageCount }) => ({ name, size, messageCount })),
+    updatedAt: Date.now(),
+  }
+  await replaceFile(getManifestFile(folder), JSON.stringify(manifest, null, 2))
+}
+
+/** The shards that lie in a folder, whatever its manifest says. */
+export async function findShards(folder: string): Promise<Shard[]> {
+  if (!statSync(folder, { throwIfNoEntry: false })) return []
+  const entries = await readdir(folder, { withFileTypes: true })
+  const names = entries.filter((entry) => entry.isFile()).map((entry) => entry.name)
+  const shards = names
+    .filter((name) => SHARD_NAME.test(name))
+    .map((name) => ({ name, size: 0, messageCount: 0 }))
+  return measureShards(
+    folder,
+    shards.sort((a, b) => (a.name < b.name ? -1 : 1)),
+  )
+}
+
+/** Leaves out the shards without a file. A count is kept only while the size is the one it was taken at. */
+export function measureShards(folder: string, shards: Shard[]): Shard[] {
+  return shards.flatMap(({ name, size: knownSize, messageCount }) => {
+    const size = statSync(path.join(folder, name), { throwIfNoEntry: false })?.size
+    if (size === undefined) return []
+    return { name, size, messageCount: size === knownSize ? messageCount : 0 }
+  })
+}
+
+/** Completes the counts that aren't known. */
+export async function countLines(folder: string, shards: Shard[]): Promise<Shard[]> {
+  const counted: Shard[] = []
+  for (const shard of shards) {
+    let { messageCount } = shard
+    if (messageCount === 0) for await (const _line of readLines(path.join(folder, shard.name))) messageCount++
+    counted.push({ ...shard, messageCount })
+  }
+  return counted
+}
+
+/** Every line as it is stored, damaged ones too. */
+export async function* readHistoryLines(folder: string, shards: Shard[]): AsyncGenerator<Buffer> {
+  for (const { name } of shards) yield* readLines(path.join(folder, name))
+}
+
+export async function* readHistory(folder: string, shards: Shard[]): AsyncGenerator<SessionMessage> {
+  for (const { name } of shards) yield* readMessages(path.join(folder, name))
+}
+
+/** From the newest message to the oldest. */
+export async function* readHistoryBackward(folder: string, shards: Shard[]): AsyncGenerator<SessionMessage> {
+  for (const { name } of shards.toReversed()) {
+    for await (const line of readLinesBackward(path.join(folder, name))) {
+      const message = parseLine(line)
+      if (message) yield message
+    }
+  }
+}
+
+/** The shard that takes the next line. */
+function selectShard(shards: Shard[], lineBytes: number): Shard {
+  const last = shards.at(-1)
+  if (last && (last.size === 0 || last.size + lineBytes <= SESSION_SHARD_TARGET_BYTES)) return last
+  const number = last ? Number(last.name.slice(6, 12)) + 1 : 1
+  const next = { name: `shard-${String(number).padStart(6, '0')}.jsonl`, size: 0, messageCount: 0 }
+  shards.push(next)
+  return next
+}
+
+function countLine(shard: Shard, lineBytes: number): void {
+  if (shard.size === 0 || shard.messageCount > 0) shard.messageCount++
+  shard.size += lineBytes
+}
+
+/** The message is on disk, and part of the history, once this has ended. After a failure it is neither. */
+export async function appendLine(folder: string, shards: Shard[], message: SessionMessage): Promise<void> {
+  const line = `${JSON.stringify(message)}\n`
+  const lineBytes = Buffer.byteLength(line)
+  const previous = shards.at(-1)
+  const shard = selectShard(shards, lineBytes)
+  const file = path.join(folder, shard.name)
+  const isNew = shard !== previous
+  // An append that a crash cut short may have left a file that the manifest doesn't list.
+  if (isNew && statSync(file, { throwIfNoEntry: false })) shard.size = await repairLastLine(file)
+  const { size } = shard
+  try {
+    await appendFile(file, line, { flush: true })
+    countLine(shard, lineBytes)
+    await writeManifest(folder, shards)
+    if (isNew) await syncToDisk(folder)
+  } catch (error) {
+    await truncate(file, size).catch(() => {})
+    throw error
+  }
+}
+
+/** Fills a new folder. */
+export async function writeHistory(
+  folder: string,
+  messages: AsyncIterable<SessionMessage>,
+): Promise<WriteSummary> {
+  const shards: Shard[] = []
+  let shard: Shard | undefined
+  let lines: string[] = []
+  let bytes = 0
+  const writeLines = async () => {
+    if (shard) await appendFile(path.join(folder, shard.name), lines.join(''), { flush: true })
+    lines = []
+    bytes = 0
+  }
+
+  for await (const message of messages) {
+    const line = `${JSON.stringify(message)}\n`
+    const lineBytes = Buffer.byteLength(line)
+    const next = selectShard(shards, lineBytes)
+    if (next !== shard || bytes + lineBytes > WRITE_BLOCK_BYTES) await writeLines()
+    shard = next
+    lines.push(line)
+    bytes += lineBytes
+    countLine(shard, lineBytes)
+  }
+  await writeLines()
+  await writeManifest(folder, shards)
+  return summarize(shards)
+}
+
+export function summarize(shards: Shard[]): WriteSummary {
+  return {
+    messageCount: shards.reduce((sum, { messageCount }) => sum + messageCount, 0),
+    shardCount: shards.length,
+    bytes: getTotalSize(shards),
+  }
+}
+
+export function getTotalSize(shards: Shard[]): number {
+  return shards.reduce((sum, { size }) => sum + size, 0)
+}

@@ -1,0 +1,139 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { ExecutionStep } from '#types/execution-step.ts'
+import type { FileChange } from '#types/file-change.ts'
+import { SessionManager } from './session-manager.ts'
+
+let folder: string
+let manager: SessionManager
+
+beforeEach(() => {
+  folder = mkdtempSync(path.join(tmpdir(), 'korvane-session-'))
+  manager = new SessionManager(folder)
+})
+
+afterEach(() => {
+  vi.restoreAllMocks()
+  rmSync(folder, { recursive: true })
+})
+
+const step = (id: string, fields: Partial<ExecutionStep> = {}): ExecutionStep => ({
+  id,
+  toolName: 'write',
+  status: 'success',
+  timestamp: 1,
+  ...fields,
+})
+
+const MINUTE = 60_000
+
+function changeFile(
+  filePath: string,
+  before: string,
+  after: string,
+  minute: number,
+  modifiedMinute?: number,
+): FileChange {
+  const snapshot = (content: string) => ({ exists: true, size: content.length, content })
+  return {
+    id: `${filePath}-${minute}`,
+    toolCallId: 'call',
+    filePath,
+    displayPath: filePath,
+    status: 'modified',
+    before: {
+      ...snapshot(before),
+      modifiedAt: modifiedMinute === undefined ? undefined : modifiedMinute * MINUTE,
+    },
+    after: snapshot(after),
+    additions: 1,
+    deletions: 1,
+    createdAt: minute * MINUTE,
+  }
+}
+
+test('answers keep one cumulative change per file, on the step that changed it last', async () => {
+  await manager.saveUserMessage('a', 'question', 5)
+  await manager.writeTurnCount('a', 1)
+  const first = step('1', {
+    fileChanges: [changeFile('/x', 'a', 'b', 0), changeFile('/y', 'a', 'b', 0)],
+    result: 'done',
+  })
+  await manager.saveAssistantMessage('a', 'one', [first])
+  const second = step('2', { fileChange: changeFile('/x', 'b', 'c', 10, 0) })
+  const saved = await manager.saveAssistantMessage(
+    'a',
+    'two',
+    [second],
+    9,
+    5,
+    'model',
+    50,
+    'error',
+    'streamed',
+  )
+  expect(saved).toMatchObject({ id: 'streamed', roundN: 1, executionSteps: [second], stopReason: 'error' })
+
+  const read = async () =>
+    (await manager.loadContextMessages('a')).slice(1).map(({ executionSteps = [] }) =>
+      executionSteps.map(({ result, fileChange, fileChanges = [] }) => {
+        expect(fileChange).toEqual(fileChanges[0])
+        return {
+          result,
+          changes: fileChanges.map(
+            (change) => `${change.filePath} ${change.before.content}${change.after.content}`,
+          ),
+        }
+      }),
+    )
+  expect(await read()).toEqual([[{ result: 'done', changes: ['/y ab'] }], [{ changes: ['/x ac'] }]])
+
+  // Left alone for too long, the file starts a new record, and the old one disappears.
+  await manager.saveAssistantMessage('a', 'three', [
+    step('3', { fileChange: changeFile('/x', 'c', 'd', 130, 10) }),
+  ])
+  expect(await read()).toEqual([
+    [{ result: 'done', changes: ['/y ab'] }],
+    [{ changes: [] }],
+    [{ changes: ['/x cd'] }],
+  ])
+  expect(await manager.readTurnCount('a')).toBe(1)
+})
+
+test('thinking is never stored', async () => {
+  const thinking = step('t', { toolName: 'thinking', result: 'secret' })
+  expect((await manager.saveAssistantMessage('a', 'x', [thinking])).executionSteps).toEqual([])
+  expect((await manager.saveAssistantMessage('a', 'x', [thinking, step('1')])).executionSteps).toEqual([
+    step('1'),
+  ])
+  expect((await manager.saveAssistantMessage('a', 'x')).executionSteps).toBeUndefined()
+})
+
+test('the page gets the last 100 rounds without what the host added to a text', async () => {
+  for (let round = 1; round <= 101; round++) await manager.saveUserMessage('a', `question ${round}`)
+  await manager.saveAssistantMessage('a', 'answer', [step('1', { result: 'x'.repeat(12_001) })])
+  const messages = await manager.loadUIMessages('a')
+  expect(messages).toHaveLength(101)
+  expect(messages[0]).toMatchObject({ role: 'user', content: 'question 2', roundN: 2 })
+  expect(messages[0]?.id).toBe(`${messages[0]?.timestamp}-0`)
+  expect(messages[100]?.executionSteps?.[0]?.result).toContain('原始长度 12,001 字符]')
+  expect(await manager.loadRecentMessages('a', 0)).toHaveLength(101)
+
+  for (const [stored, shown] of [
+    ['hello\n\n[系统指令]\nmore\n\n[系统指令]', 'hello'],
+    ['hello\n\n[系统提示: one]\n\n[系统提示: two]', 'hello'],
+    ['hello\n\n[系统提示: one] and more', 'hello\n\n[系统提示: one] and more'],
+  ] as const) {
+    await manager.saveUserMessage('b', stored)
+    expect((await manager.loadUIMessages('b')).at(-1)?.content).toBe(shown)
+  }
+})
+
+test('a line that cannot be shown gives an empty page and a log entry', async () => {
+  const log = vi.spyOn(console, 'error').mockReturnValue()
+  await manager.saveUserMessage('a', 5 as never)
+  expect(await manager.loadUIMessages('a')).toEqual([])
+  expect(log.mock.calls[0]?.[0]).toContain('[SessionManager] ❌ 加载 UI 消息失败:')
+})

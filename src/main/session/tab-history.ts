@@ -1,0 +1,84 @@
+import { statSync } from 'node:fs'
+import { mkdir, rename, rm } from 'node:fs/promises'
+import path from 'node:path'
+import { isFile } from '#main/utils/files.ts'
+import { sendLoadingStatus } from '#main/utils/loading-status.ts'
+import { createLogger } from '#shared/utils/logger.ts'
+import { putInPlace, recoverFolder, withSibling } from './history-folder.ts'
+import { readMessages, repairLastLine } from './history-lines.ts'
+import {
+  findShards,
+  measureShards,
+  readManifest,
+  type Shard,
+  writeHistory,
+  writeManifest,
+} from './history-shards.ts'
+import { numberRounds } from './round-numbers.ts'
+import { getTurnCountFile } from './turn-count.ts'
+
+const logger = createLogger('SessionStore')
+
+/** Converting a larger file takes a moment, of which the page is told. */
+const LARGE_LEGACY_HISTORY_BYTES = 5 * 1024 * 1024
+
+export interface TabHistoryPaths {
+  tabId: string
+  folder: string
+  /** Older versions kept the whole history in one file, and the turn count beside it. */
+  legacyHistory: string
+  legacyTurnCount: string
+}
+
+export function getTabHistoryPaths(sessionDir: string, tabId: string): TabHistoryPaths {
+  // Callers outside the host name tabs too, and the id becomes part of a path.
+  if (!tabId || tabId === '.' || tabId === '..' || ['/', '\\', '\0'].some((part) => tabId.includes(part))) {
+    throw new Error(`无效的会话 ID: ${JSON.stringify(tabId)}`)
+  }
+  return {
+    tabId,
+    folder: path.join(sessionDir, `${tabId}.session`),
+    legacyHistory: path.join(sessionDir, `${tabId}.jsonl`),
+    legacyTurnCount: path.join(sessionDir, `${tabId}.turn-count.json`),
+  }
+}
+
+/** Repairs what a crash left unfinished, converts what an older version left, and answers the history's shards. */
+export async function openTabHistory(paths: TabHistoryPaths): Promise<Shard[]> {
+  const { folder, legacyTurnCount } = paths
+  const shards = (await readManifest(folder)) ?? (await restoreManifest(paths))
+
+  const turnCount = getTurnCountFile(folder)
+  if (isFile(legacyTurnCount) && !isFile(turnCount)) await rename(legacyTurnCount, turnCount)
+
+  const last = shards.findLast(({ name }) => isFile(path.join(folder, name)))
+  if (last) await repairLastLine(path.join(folder, last.name))
+  return measureShards(folder, shards)
+}
+
+async function restoreManifest(paths: TabHistoryPaths): Promise<Shard[]> {
+  const { folder, legacyHistory } = paths
+  const shards = await findShards(folder)
+  if (shards.length > 0) {
+    await writeManifest(folder, shards)
+    return shards
+  }
+  await mkdir(folder, { recursive: true })
+  if (!(await recoverFolder(folder)) && isFile(legacyHistory)) await convertLegacyHistory(paths)
+  return (await readManifest(folder)) ?? []
+}
+
+async function convertLegacyHistory({ tabId, folder, legacyHistory }: TabHistoryPaths): Promise<void> {
+  const isLarge = statSync(legacyHistory).size >= LARGE_LEGACY_HISTORY_BYTES
+  if (isLarge) sendLoadingStatus('migrating-history', tabId, '历史记录新格式转换中')
+  try {
+    await withSibling(folder, 'migrating', async (sibling) => {
+      const { shardCount } = await writeHistory(sibling, numberRounds(readMessages(legacyHistory)))
+      await putInPlace(sibling, folder)
+      logger.info(`✅ 旧历史已流式迁移: ${legacyHistory} → ${folder}（${shardCount} 个分片）`)
+    })
+  } finally {
+    if (isLarge) sendLoadingStatus('processing', tabId)
+  }
+  await rm(legacyHistory).catch(() => {})
+}

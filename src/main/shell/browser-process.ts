@@ -1,0 +1,80 @@
+import { spawn } from 'node:child_process'
+import type { Readable, Writable } from 'node:stream'
+import { DevTools } from './devtools.ts'
+
+/** How long a browser may take to end before it is killed. */
+const END_TIMEOUT = 3000
+const LONGEST_ERROR_OUTPUT = 2000
+
+/** No address answers here: what the browser would fetch for itself stays unfetched. */
+const NOWHERE = 'https://127.0.0.1:9'
+
+const SWITCHES = [
+  '--remote-debugging-pipe',
+  '--no-first-run',
+  '--no-default-browser-check',
+  '--hide-crash-restore-bubble',
+  '--password-store=basic',
+  '--use-mock-keychain',
+  '--ozone-platform-hint=auto',
+  // A covered window goes on working, and counts as visible.
+  '--disable-backgrounding-occluded-windows',
+  '--disable-background-networking',
+  '--disable-breakpad',
+  '--disable-component-update',
+  '--disable-default-apps',
+  '--disable-extensions',
+  '--disable-sync',
+  `--component-updater=url-source=${NOWHERE}`,
+  `--gaia-url=${NOWHERE}`,
+  `--disable-features=${[
+    // Else images from http addresses are asked for by https only.
+    'AutoupgradeMixedContent',
+    'CalculateNativeWinOcclusion',
+    'NetworkTimeServiceQuerying',
+    'OptimizationGuideModelDownloading',
+    'OptimizationHints',
+    'Translate',
+  ].join()}`,
+]
+
+export interface BrowserProcess {
+  readonly devTools: DevTools
+  /** Settles when the process has ended, with what it said last. */
+  readonly ended: Promise<string>
+  /** Ends the browser, by force if it doesn't end by itself. */
+  end(): Promise<void>
+}
+
+export function startBrowser(program: string, browserArguments: string[]): BrowserProcess {
+  const isRoot = process.getuid?.() === 0
+  const child = spawn(
+    program,
+    // `--test-type` takes away the bar that warns of `--no-sandbox`; root can't use the sandbox.
+    [...SWITCHES, ...(isRoot ? ['--no-sandbox', '--test-type'] : []), ...browserArguments],
+    // In a process group of its own: Ctrl+C in a terminal is for the host, which then ends its browser.
+    { stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'], detached: process.platform !== 'win32' },
+  )
+  const [, , errorOutput, input, output] = child.stdio
+  const devTools = new DevTools(input as Writable, output as Readable)
+
+  let lastWords = ''
+  errorOutput?.on('data', (chunk) => {
+    lastWords = (lastWords + chunk).slice(-LONGEST_ERROR_OUTPUT)
+  })
+  const ended = new Promise<string>((resolve) => {
+    child.once('error', (error) => resolve(error.message))
+    child.once('exit', (code, signal) => resolve(`${signal ?? `exit code ${code}`}\n${lastWords}`.trim()))
+  })
+
+  return {
+    devTools,
+    ended,
+    async end() {
+      const timer = setTimeout(() => child.kill('SIGKILL'), END_TIMEOUT)
+      devTools.send('Browser.close').catch(() => {})
+      await ended
+      clearTimeout(timer)
+    },
+  }
+}

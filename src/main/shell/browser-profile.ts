@@ -1,0 +1,55 @@
+import { chmodSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { connect } from 'node:net'
+import path from 'node:path'
+import { setTimeout as delay } from 'node:timers/promises'
+
+/** How long a browser that outlived its host may take to end. */
+const FORMER_BROWSER_TIMEOUT = 5000
+
+/** What would make the window look like a browser. */
+const PREFERENCES = {
+  credentials_enable_service: false,
+  autofill: { profile_enabled: false, credit_card_enabled: false },
+  browser: { enable_spellchecking: false },
+  translate: { enabled: false },
+}
+
+/** Makes the profile folder ready for a browser's start. Answers whether it knows the window's size and place. */
+export async function prepareProfile(folder: string): Promise<{ knowsWindowPlace: boolean }> {
+  mkdirSync(folder, { recursive: true, mode: 0o700 })
+  chmodSync(folder, 0o700)
+  await releaseLock(folder)
+
+  const preferencesFile = path.join(folder, 'Default', 'Preferences')
+  try {
+    const { browser } = JSON.parse(readFileSync(preferencesFile, 'utf8'))
+    return { knowsWindowPlace: browser?.app_window_placement !== undefined }
+  } catch {
+    mkdirSync(path.dirname(preferencesFile), { recursive: true })
+    writeFileSync(preferencesFile, JSON.stringify(PREFERENCES))
+    return { knowsWindowPlace: false }
+  }
+}
+
+/**
+ * The profile belongs to the one host that runs, so a lock is left from a crash, or its browser is just ending. The
+ * browser itself would refuse the profile when the computer's name has changed since.
+ */
+async function releaseLock(folder: string): Promise<void> {
+  const deadline = Date.now() + FORMER_BROWSER_TIMEOUT
+  while (await isListening(path.join(folder, 'SingletonSocket'))) {
+    if (Date.now() > deadline) return
+    await delay(25)
+  }
+  for (const name of ['SingletonLock', 'SingletonSocket', 'SingletonCookie']) {
+    rmSync(path.join(folder, name), { force: true })
+  }
+}
+
+function isListening(socketFile: string): Promise<boolean> {
+  return new Promise((resolve) => {
+    const socket = connect(socketFile)
+    socket.once('connect', () => resolve(true)).once('error', () => resolve(false))
+    socket.once('connect', () => socket.destroy())
+  })
+}

@@ -1,0 +1,167 @@
+import { getErrorMessage } from '#shared/utils/errors.ts'
+import { createLogger } from '#shared/utils/logger.ts'
+import { type BrowserProcess, startBrowser } from './browser-process.ts'
+import { prepareProfile } from './browser-profile.ts'
+import type { CancelableEvent, PageConsoleMessage, ShellWindow, WindowOptions } from './desktop-shell.ts'
+import { isAllowed, Listeners } from './listeners.ts'
+import { type PageServices, WindowPage } from './window-page.ts'
+
+const logger = createLogger('Shell')
+const LONGEST_TIMER = 2 ** 31 - 1
+
+export interface BrowserWindowServices extends PageServices {
+  /** The browser's program file. */
+  browser: string
+  profileFolder: string
+}
+
+/** The window as a browser in app mode, which runs only while the window is shown. */
+export class BrowserWindow implements ShellWindow {
+  readonly #options: WindowOptions
+  readonly #services: BrowserWindowServices
+  readonly #closeRequested = new Listeners<[CancelableEvent]>()
+  readonly #destroyed = new Listeners()
+  readonly #pageLoaded = new Listeners()
+  readonly #pageFailed = new Listeners<[string]>()
+  readonly #pageConsole = new Listeners<[PageConsoleMessage]>()
+  /** A hidden window may be all that the host has, and the host must go on. */
+  readonly #keepAlive = setInterval(() => {}, LONGEST_TIMER)
+  #shown?: { browser: BrowserProcess; page: WindowPage }
+  #isDestroyed = false
+  #lastStep: Promise<unknown> = Promise.resolve()
+
+  constructor(options: WindowOptions, services: BrowserWindowServices) {
+    this.#options = options
+    this.#services = services
+  }
+
+  show(): Promise<void> {
+    return this.#inTurn(async () => {
+      if (this.#shown || this.#isDestroyed) return
+      const browser = await this.#startBrowser()
+      const page = new WindowPage(browser.devTools, this.#options, this.#services)
+      page.loaded.add(() => this.#pageLoaded.call())
+      page.failed.add((description) => this.#pageFailed.call(description))
+      page.console.add((message) => this.#pageConsole.call(message))
+      this.#shown = { browser, page }
+      page.closed.then(() => this.#handleClosed(page))
+      browser.ended.then((lastWords) => this.#handleEnded(page, lastWords))
+      try {
+        await page.open()
+      } catch (error) {
+        this.#shown = undefined
+        await browser.end()
+        throw new Error(`窗口的浏览器无法启动: ${getErrorMessage(error)}\n${await browser.ended}`)
+      }
+    })
+  }
+
+  hide(): Promise<void> {
+    return this.#inTurn(async () => {
+      const { browser } = this.#shown ?? {}
+      this.#shown = undefined
+      await browser?.end()
+    })
+  }
+
+  async destroy(): Promise<void> {
+    if (this.#isDestroyed) return
+    this.#isDestroyed = true
+    await this.hide()
+    clearInterval(this.#keepAlive)
+    this.#destroyed.call()
+  }
+
+  async focus(): Promise<void> {
+    await this.#shown?.page.focus()
+  }
+
+  async minimize(): Promise<void> {
+    await this.#shown?.page.minimize()
+  }
+
+  async restore(): Promise<void> {
+    await this.#shown?.page.restore()
+  }
+
+  isVisible(): boolean {
+    return this.#shown !== undefined
+  }
+
+  isMinimized(): boolean {
+    return this.#shown?.page.isVisible === false
+  }
+
+  isFocused(): boolean {
+    return this.#shown?.page.isFocused === true
+  }
+
+  isDestroyed(): boolean {
+    return this.#isDestroyed
+  }
+
+  send(channel: string, ...payload: unknown[]): void {
+    this.#shown?.page.send(channel, payload)
+  }
+
+  onCloseRequested(listener: (event: CancelableEvent) => void) {
+    return this.#closeRequested.add(listener)
+  }
+
+  onDestroyed(listener: () => void) {
+    return this.#destroyed.add(listener)
+  }
+
+  onPageLoaded(listener: () => void) {
+    return this.#pageLoaded.add(listener)
+  }
+
+  onPageFailed(listener: (description: string) => void) {
+    return this.#pageFailed.add(listener)
+  }
+
+  onPageConsole(listener: (message: PageConsoleMessage) => void) {
+    return this.#pageConsole.add(listener)
+  }
+
+  /** One browser must have left the profile before the next may use it. */
+  #inTurn<Result>(step: () => Promise<Result>): Promise<Result> {
+    const result = this.#lastStep.then(step)
+    this.#lastStep = result.catch(() => {})
+    return result
+  }
+
+  async #startBrowser() {
+    const { title, backgroundColor, width, height } = this.#options
+    const { profileFolder, browser } = this.#services
+    const { knowsWindowPlace } = await prepareProfile(profileFolder)
+    const browserArguments = [`--user-data-dir=${profileFolder}`, `--class=${title}`]
+    if (!knowsWindowPlace) browserArguments.push(`--window-size=${width},${height}`)
+    const debuggingPort = process.env.KORVANE_WINDOW_DEBUGGING_PORT
+    if (debuggingPort) browserArguments.push(`--remote-debugging-port=${debuggingPort}`)
+
+    // Nothing can answer for the page yet; until then the window shows its colour.
+    const firstPage = `data:text/html,<title>${title}</title><body bgcolor="${backgroundColor}">`
+    if (hasDisplay()) browserArguments.push(`--app=${firstPage.replace('#', '%23')}`)
+    else browserArguments.push('--headless', 'about:blank')
+    return startBrowser(browser, browserArguments)
+  }
+
+  /** The user closed the window, so its page is gone already. */
+  async #handleClosed(page: WindowPage) {
+    if (this.#shown?.page !== page) return
+    const isAccepted = isAllowed(this.#closeRequested)
+    if (isAccepted) await this.destroy()
+    else await this.hide()
+  }
+
+  #handleEnded(page: WindowPage, lastWords: string) {
+    if (this.#shown?.page !== page) return
+    this.#shown = undefined
+    logger.warn('窗口的浏览器意外结束，下次显示窗口时重新启动:', lastWords)
+  }
+}
+
+export function hasDisplay(platform = process.platform, environment = process.env): boolean {
+  return platform !== 'linux' || Boolean(environment.DISPLAY || environment.WAYLAND_DISPLAY)
+}

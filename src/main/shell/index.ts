@@ -1,0 +1,100 @@
+import path from 'node:path'
+import { createLogger } from '#shared/utils/logger.ts'
+import { applicationDataFolder } from './application-data.ts'
+import { BrowserWindow, hasDisplay } from './browser-window.ts'
+import { clipboard } from './clipboard.ts'
+import type { CancelableEvent, DesktopShell, ShellTray } from './desktop-shell.ts'
+import { selectFiles, selectFolder, selectSavePath } from './dialogs.ts'
+import { findBrowser } from './find-browser.ts'
+import { isAllowed, Listeners } from './listeners.ts'
+import { notify } from './notifications.ts'
+import { openExternal, openPath, revealInFileManager } from './open.ts'
+import { acquireSingleInstanceLock } from './single-instance.ts'
+import { createTray } from './tray.ts'
+
+const logger = createLogger('Shell')
+
+/** The desktop shell whose window is an installed browser. */
+export function createDesktopShell(): DesktopShell {
+  const dataFolder = applicationDataFolder()
+  const handlers = new Map<string, (...values: unknown[]) => unknown>()
+  const secondInstance = new Listeners()
+  const allClosed = new Listeners()
+  const beforeQuit = new Listeners<[CancelableEvent]>()
+  const windows = new Set<BrowserWindow>()
+  const trays = new Set<ShellTray>()
+  let lock: { release(): void } | undefined
+
+  const shell: DesktopShell = {
+    applicationDataFolder: dataFolder,
+
+    async whenReady() {
+      findBrowser()
+      if (!hasDisplay())
+        logger.info('没有显示器，窗口在后台运行；智能体、连接器、定时任务和 Agent API 照常工作')
+    },
+
+    async requestSingleInstanceLock() {
+      lock ??= await acquireSingleInstanceLock(dataFolder, () => secondInstance.call())
+      return lock !== undefined
+    },
+    releaseSingleInstanceLock() {
+      lock?.release()
+      lock = undefined
+    },
+    onSecondInstance: (listener) => secondInstance.add(listener),
+    // The host has no icon in the Dock; the one of its browser brings up the window by itself.
+    onActivate: () => () => {},
+    onWindowAllClosed: (listener) => allClosed.add(listener),
+
+    quit() {
+      if (isAllowed(beforeQuit)) shell.exit(0)
+    },
+    onBeforeQuit: (listener) => beforeQuit.add(listener),
+    async exit(code) {
+      await Promise.allSettled([...windows, ...trays].map((opened) => opened.destroy()))
+      shell.releaseSingleInstanceLock()
+      process.exit(code)
+    },
+
+    async createWindow(options) {
+      const window = new BrowserWindow(options, {
+        browser: findBrowser(),
+        profileFolder: path.join(dataFolder, 'window'),
+        invoke(channel, values) {
+          const handler = handlers.get(channel)
+          if (!handler) throw new Error(`No handler for channel '${channel}'`)
+          return handler(...values)
+        },
+        openExternal: (address) => {
+          openExternal(address).catch((error) => logger.warn('无法打开地址:', error))
+        },
+      })
+      windows.add(window)
+      window.onDestroyed(() => {
+        windows.delete(window)
+        if (!windows.size) allClosed.call()
+      })
+      return window
+    },
+    handle(channel, handler) {
+      if (handlers.has(channel)) throw new Error(`Channel '${channel}' has a handler already`)
+      handlers.set(channel, handler)
+    },
+
+    async createTray(options) {
+      const tray = await createTray(options)
+      if (tray) trays.add(tray)
+      return tray
+    },
+    selectFolder,
+    selectFiles,
+    selectSavePath,
+    clipboard,
+    notify,
+    openPath,
+    openExternal,
+    revealInFileManager,
+  }
+  return shell
+}

@@ -1,0 +1,185 @@
+// @ts-nocheck: this runs in the window's page, before the page's own scripts.
+// The host puts in front of it: `settings`; `format`, which writes and reads plain data; `post`, which takes a text to
+// the host; `inspect`, a function of the DevTools console, which lends the host the object by which it answers.
+
+const { platform, title, address, development } = settings
+const { encode, decode } = format
+const requests = new Map()
+const listeners = new Map()
+const filePaths = new WeakMap()
+let lastId = 0
+
+function request(message, file) {
+  return new Promise((resolve, reject) => {
+    const id = ++lastId
+    post(encode({ ...message, id }))
+    requests.set(id, { resolve, reject, file })
+  })
+}
+
+inspect({
+  answer(text) {
+    const { id, value, error } = decode(text)
+    const { resolve, reject } = requests.get(id)
+    requests.delete(id)
+    if (error === undefined) resolve(value)
+    else reject(new Error(error))
+  },
+  announce(text) {
+    const { event, payload } = decode(text)
+    for (const { listener } of [...(listeners.get(event) ?? [])]) {
+      try {
+        listener(...payload)
+      } catch (error) {
+        reportError(error)
+      }
+    }
+  },
+  fileOf: (id) => requests.get(id).file,
+})
+
+globalThis.__korvaneHost = {
+  platform,
+  invoke: (channel, ...values) => request({ kind: 'invoke', channel, values }),
+  on(event, listener) {
+    const entry = { listener }
+    if (!listeners.has(event)) listeners.set(event, new Set())
+    listeners.get(event).add(entry)
+    return () => {
+      listeners.get(event).delete(entry)
+    }
+  },
+  getPathForFile: (file) => filePaths.get(file) ?? '',
+}
+
+/** Listens behind the page's own listeners, to take care of what the page leaves to the browser. */
+function listenLast(type, listener) {
+  const moveToEnd = () => {
+    removeEventListener(type, listener)
+    addEventListener(type, listener)
+  }
+  addEventListener(type, moveToEnd, true)
+}
+
+// Files: an event that brings some waits until their paths are known, so that the page can ask for them at once.
+
+function holdFiles(type, filesOf, repeat) {
+  const hold = async (event) => {
+    const files = [...(filesOf(event) ?? [])]
+    if (files.every((file) => filePaths.has(file))) return
+    event.stopImmediatePropagation()
+    event.preventDefault()
+    const { target } = event
+    const finish = repeat(event, files)
+    const findPath = async (file) => {
+      filePaths.set(file, await request({ kind: 'locate' }, file).catch(() => ''))
+    }
+    await Promise.all(files.map(findPath))
+    finish(target)
+  }
+  addEventListener(type, hold, true)
+}
+
+for (const type of ['input', 'change']) {
+  holdFiles(
+    type,
+    (event) => event.target.files,
+    ({ bubbles, composed }) =>
+      (target) =>
+        target.dispatchEvent(new Event(type, { bubbles, composed })),
+  )
+}
+
+/** The event's own transfer is empty once the event is over. */
+function copyTransfer(transfer, files) {
+  const copy = new DataTransfer()
+  for (const type of transfer.types) if (type !== 'Files') copy.setData(type, transfer.getData(type))
+  for (const file of files) copy.items.add(file)
+  return copy
+}
+
+holdFiles(
+  'drop',
+  (event) => event.dataTransfer.files,
+  (event, files) => {
+    const { clientX, clientY, screenX, screenY, ctrlKey, shiftKey, altKey, metaKey } = event
+    const position = { clientX, clientY, screenX, screenY, ctrlKey, shiftKey, altKey, metaKey }
+    const dataTransfer = copyTransfer(event.dataTransfer, files)
+    const reach = { bubbles: true, cancelable: true, composed: true }
+    return (target) => target.dispatchEvent(new DragEvent('drop', { ...reach, ...position, dataTransfer }))
+  },
+)
+
+holdFiles(
+  'paste',
+  (event) => event.clipboardData.files,
+  (event, files) => {
+    const clipboardData = copyTransfer(event.clipboardData, files)
+    const text = clipboardData.getData('text/plain')
+    const reach = { bubbles: true, cancelable: true, composed: true }
+    return (target) => {
+      const isLeft = target.dispatchEvent(new ClipboardEvent('paste', { ...reach, clipboardData }))
+      if (isLeft && text) document.execCommand('insertText', false, text)
+    }
+  },
+)
+
+listenLast('dragover', (event) => {
+  if (event.defaultPrevented || !event.dataTransfer.types.includes('Files')) return
+  event.preventDefault()
+  event.dataTransfer.dropEffect = 'none'
+})
+
+// Addresses: the window stays on its page; others are for the system's browser.
+
+const openOutside = (outside) => post(encode({ kind: 'open', address: outside }))
+
+window.open = (outside = '') => {
+  openOutside(new URL(outside, location.href).href)
+  return null
+}
+
+navigation.addEventListener('navigate', (event) => {
+  const { url, sameDocument } = event.destination
+  if (sameDocument || event.downloadRequest !== null || url.split(/[?#]/)[0] === address) return
+  event.preventDefault()
+  openOutside(url)
+})
+
+for (const type of ['click', 'auxclick']) {
+  listenLast(type, (event) => {
+    const link = event.target.closest?.('a[href]')
+    if (!link || event.defaultPrevented || event.button === 2) return
+    const isForWindow = !['', '_self'].includes(link.target)
+    if (!isForWindow && event.button === 0 && !event.ctrlKey && !event.metaKey && !event.shiftKey) return
+    event.preventDefault()
+    openOutside(link.href)
+  })
+}
+
+// A program's window: its own title, and none of the browser's shortcuts but those for editing and zoom.
+
+addEventListener('DOMContentLoaded', () => {
+  const keepTitle = () => {
+    if (document.title !== title) document.title = title
+  }
+  keepTitle()
+  const changes = { childList: true, characterData: true, subtree: true }
+  new MutationObserver(keepTitle).observe(document.head, changes)
+})
+
+if (!development) {
+  listenLast('keydown', (event) => {
+    const isMac = platform === 'darwin'
+    const isCommand = isMac ? event.metaKey : event.ctrlKey && !event.altKey
+    const letters = event.shiftKey ? 'vz' : `acvxyz${isMac ? 'hmqw' : ''}`
+    const isEditing =
+      event.key.length > 1 ? !/^F\d/.test(event.key) : `${letters}0-=+_`.includes(event.key.toLowerCase())
+    if (isCommand ? !isEditing : /^F([13567]|12)$/.test(event.key)) event.preventDefault()
+  })
+}
+
+const reportState = () =>
+  post(encode({ kind: 'state', isVisible: !document.hidden, isFocused: document.hasFocus() }))
+for (const type of ['focus', 'blur', 'load']) addEventListener(type, reportState)
+document.addEventListener('visibilitychange', reportState)

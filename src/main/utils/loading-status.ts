@@ -1,0 +1,27 @@
+import { getRetryHint as getHintInLanguage } from '#shared/constants/retry-hints.ts'
+import type { LoadingStatus } from '#types/event-payloads.ts'
+import { type EventReceiver, safeSend } from './window-events.ts'
+
+let target: EventReceiver | undefined
+
+/** The window whose page is told; the last one set wins. */
+export function setLoadingStatusWindow(window: EventReceiver | undefined): void {
+  target = window
+}
+
+/** Tells the page what the tab's run is doing. Without a window nobody waits for it, so nothing is logged then. */
+export function sendLoadingStatus(
+  status: LoadingStatus['status'],
+  sessionId: string,
+  customText?: string,
+  { showRetry = false }: { showRetry?: boolean } = {},
+): void {
+  if (!target || target.isDestroyed()) return
+  const payload: LoadingStatus = { status, sessionId, customText, showRetry }
+  safeSend(target, 'loading-status', payload)
+}
+
+/** As the shared one, for a language as the settings hold it: any but `en` gives Chinese. */
+export function getRetryHint(retryCount: number, language = 'zh'): string {
+  return getHintInLanguage(retryCount, language === 'en' ? 'en' : 'zh')
+}

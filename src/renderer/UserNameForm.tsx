@@ -1,0 +1,60 @@
+import { type FormEvent, useEffect, useState } from 'react'
+import { getErrorMessage } from '#shared/utils/errors.ts'
+import { korvane } from './host.ts'
+import type { Language } from './language.ts'
+import { useDraft } from './use-draft.ts'
+
+const TEXTS = {
+  zh: { label: '怎么称呼你', save: '保存', saved: '已保存' },
+  en: { label: 'Your name', save: 'Save', saved: 'Saved' },
+}
+
+export function UserNameForm({ language }: { language: Language }) {
+  const texts = TEXTS[language]
+  const [savedName, setSavedName] = useState('')
+  const [draft, setDraft] = useDraft('user-name')
+  const [notice, setNotice] = useState<{ kind: 'success' | 'error'; text?: string }>()
+
+  useEffect(() => {
+    korvane.getNameConfig().then(
+      ({ config }) => config.userNameCustomized && setSavedName(config.userName),
+      (error) => setNotice({ kind: 'error', text: getErrorMessage(error) }),
+    )
+  }, [])
+
+  const save = async (event: FormEvent) => {
+    event.preventDefault()
+    const name = (draft ?? savedName).trim()
+    try {
+      await korvane.saveUserName(name)
+      setSavedName(name)
+      setDraft(null)
+      setNotice({ kind: 'success' })
+    } catch (error) {
+      setNotice({ kind: 'error', text: getErrorMessage(error) })
+    }
+  }
+
+  return (
+    <form className="user-name" onSubmit={save}>
+      <label htmlFor="user-name">{texts.label}</label>
+      <div className="user-name-row">
+        <input
+          id="user-name"
+          value={draft ?? savedName}
+          autoComplete="off"
+          onChange={(event) => {
+            setDraft(event.target.value)
+            setNotice(undefined)
+          }}
+        />
+        <button type="submit" disabled={draft === null}>
+          {texts.save}
+        </button>
+      </div>
+      <p role="status" className={`notice notice-${notice?.kind ?? 'none'}`}>
+        {notice?.text ?? (notice && texts.saved)}
+      </p>
+    </form>
+  )
+}
