@@ -31,6 +31,7 @@ export default defineConfig({
         test: {
           name: 'end-to-end',
           include: ['test/end-to-end/**/*.test.ts'],
+          globalSetup: 'test/support/display.ts',
           testTimeout: 60_000,
           hookTimeout: 60_000,
         },

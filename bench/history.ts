@@ -20,10 +20,10 @@ interface Reading {
   peakMegabytes: number
 }
 
-/** A round of about 10 kB: a question and an answer with one tool call. */
+/** A round of about 6 kB: a question and an answer with one tool call. */
 function createRound(roundN: number): SessionMessage[] {
   const timestamp = 1_700_000_000_000 + roundN
-  const result = `${roundN} 工具的结果 with some text\n`.repeat(250)
+  const result = `${roundN} 工具的结果 with some text\n`.repeat(120)
   return [
     { id: `question-${roundN}`, role: 'user', content: `第 ${roundN} 个问题`, timestamp, roundN },
     {
@@ -40,7 +40,8 @@ function createRound(roundN: number): SessionMessage[] {
 async function writeRounds(folder: string, megabytes: number): Promise<void> {
   async function* createRounds() {
     let bytes = 0
-    for (let roundN = 1; bytes < megabytes * MEGABYTE; roundN++) {
+    // High numbers, so that the lines of all histories are of one length.
+    for (let roundN = 1_000_000; bytes < megabytes * MEGABYTE; roundN++) {
       const round = createRound(roundN)
       bytes += Buffer.byteLength(JSON.stringify(round))
       yield* round
@@ -59,7 +60,7 @@ function readInProcess(sessionDir: string, tabId: string): Reading {
 async function read(sessionDir: string, tabId: string): Promise<Reading> {
   const store = new SessionStore(sessionDir)
   const times: number[] = []
-  for (let run = 0; run < 15; run++) {
+  for (let run = 0; run < 100; run++) {
     const start = performance.now()
     await store.loadRecentMessages(tabId, ROUNDS)
     times.push(performance.now() - start)

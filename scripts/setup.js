@@ -1,5 +1,5 @@
 // Sets up whatever is missing or outdated, before `npm start` and `npm test`. Plain JavaScript without packages:
-// the first time, it runs on whatever Node.js the machine has.
+// the first time, it runs on whatever Node.js the machine has. Its argument says what comes next: start, test or dev.
 import { execFileSync, execSync, spawnSync } from 'node:child_process'
 import { createHash } from 'node:crypto'
 import { existsSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
@@ -11,10 +11,12 @@ process.chdir(fileURLToPath(new URL('..', import.meta.url)))
 /** The Node.js that runs everything of ours; it comes as a package. */
 const ownNode = resolve('node_modules/node/bin', windows ? 'node.exe' : 'node')
 
+const purpose = process.argv[2]
+
 installPackages()
 if (Number.parseInt(process.versions.node, 10) >= 24) {
-  if (!process.argv.includes('--without-page')) buildPage()
-  await installBrowser()
+  if (purpose !== 'dev') buildPage()
+  await installSystemPackages()
 } else {
   // The rest needs the Node.js that was just installed.
   process.exitCode = spawnSync(ownNode, process.argv.slice(1), { stdio: 'inherit' }).status ?? 1
@@ -75,28 +77,32 @@ function describeSources() {
   }
 }
 
-/** Where it can't be installed from here, the program itself says what to do. */
-async function installBrowser() {
-  const debianAsRoot = process.getuid?.() === 0 && existsSync('/usr/bin/apt-get')
-  if (!debianAsRoot || existsSync('/usr/bin/chromium')) return
+/** Does so as root on Debian. Elsewhere the program itself says which browser to install. */
+async function installSystemPackages() {
+  if (process.getuid?.() !== 0 || !existsSync('/usr/bin/apt-get')) return
+  const packages = []
+  if (!(await hasBrowser())) packages.push('chromium', 'chromium-sandbox', 'fonts-noto-cjk')
+  // The tests open the window on a display of their own.
+  if (purpose === 'test' && !existsSync('/usr/bin/Xvfb')) packages.push('xvfb')
+  if (packages.length === 0) return
+
+  console.log(`Installing ${packages.join(', ')}…`)
+  const command = `apt-get update -qq && apt-get install -qq --no-install-recommends ${packages.join(' ')}`
+  const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' }
+  try {
+    execSync(command, { stdio: ['ignore', 'ignore', 'inherit'], env })
+  } catch {
+    console.error(`They could not be installed; apt-get says why above. The command was: ${command}`)
+  }
+}
+
+async function hasBrowser() {
+  if (existsSync('/usr/bin/chromium')) return true
   const { findBrowser } = await import('../src/main/shell/find-browser.ts')
   try {
-    findBrowser()
-    return
+    return Boolean(findBrowser())
   } catch {
-    // None is there yet.
-  }
-
-  console.log('Installing a browser for the window…')
-  const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' }
-  const packages = 'chromium fonts-noto-cjk'
-  try {
-    execSync(`apt-get update -qq && apt-get install -qq --no-install-recommends ${packages}`, {
-      stdio: ['ignore', 'ignore', 'inherit'],
-      env,
-    })
-  } catch {
-    console.error('The browser could not be installed; apt-get says why above.')
+    return false
   }
 }
 

@@ -1,24 +1,56 @@
+import type { Browser } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { createKorvaneHome } from '#test/support/korvane.ts'
 
-test('what is saved in the window is there after a restart; SIGTERM ends every process', async () => {
+test('a setting saved in the window is there after a restart, and SIGTERM ends every process', async () => {
   await using home = createKorvaneHome()
-  const t = performance.now(); const l = (s: string) => console.log(s, performance.now() - t)
+
   const first = await home.start()
   const page = await first.page()
-  l('page')
   expect(await page.title()).toBe('Korvane')
   await page.getByLabel('怎么称呼你').fill('Ada')
   await page.getByRole('button', { name: '保存' }).click()
   await page.getByText('已保存').waitFor()
-  l('saved')
   expect(await first.end('SIGTERM')).toBe(0)
-  l('end')
   expect(home.processes()).toEqual([])
 
   const second = await home.start()
   const nameField = (await second.page()).getByLabel('怎么称呼你')
-  l('page')
   await expect.poll(() => nameField.inputValue()).toBe('Ada')
-  l('value')
 })
+
+test('a second start brings back the window that was closed or whose browser was killed', async () => {
+  await using home = createKorvaneHome()
+  const korvane = await home.start()
+
+  for (const endWindow of [closePage, killBrowser]) {
+    const nameField = (await korvane.page()).getByLabel('怎么称呼你')
+    if (endWindow === closePage) await nameField.fill('not saved yet')
+    const browser = nameField.page().context().browser() as Browser
+    const ended = new Promise((resolve) => browser.once('disconnected', resolve))
+    await endWindow(browser)
+    await ended
+
+    const secondStart = await home.start()
+    expect(await secondStart.end()).toBe(0)
+    const page = await korvane.page()
+    expect(await page.getByLabel('怎么称呼你').inputValue()).toBe('not saved yet')
+  }
+})
+
+test('without a browser the program says so and ends with code 1', async () => {
+  await using home = createKorvaneHome()
+  const korvane = await home.start({ KORVANE_BROWSER_PATH: '/nowhere' })
+  expect(await korvane.end()).toBe(1)
+  expect(korvane.output()).toContain('/nowhere')
+})
+
+async function closePage(browser: Browser) {
+  await browser.contexts()[0]?.pages()[0]?.close()
+}
+
+async function killBrowser(browser: Browser) {
+  const session = await browser.newBrowserCDPSession()
+  const { processInfo } = await session.send('SystemInfo.getProcessInfo')
+  for (const { type, id } of processInfo) if (type === 'browser') process.kill(id, 'SIGKILL')
+}

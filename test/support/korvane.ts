@@ -22,6 +22,8 @@ export interface KorvaneHome extends AsyncDisposable {
 export interface RunningKorvane {
   /** The page in the program's window, once it is there. */
   page(): Promise<Page>
+  /** What it has printed so far. */
+  output(): string
   /** Sends a signal, if one is given, and waits for the end. Answers the exit code, null when a signal killed the host. */
   end(signal?: NodeJS.Signals): Promise<number | null>
 }
@@ -30,8 +32,10 @@ export interface RunningKorvane {
 export function createKorvaneHome(): KorvaneHome {
   const folder = mkdtempSync(join(tmpdir(), 'korvane-home-'))
   const hosts: ChildProcess[] = []
-  let log = ''
-  onTestFailed(() => console.error(`Korvane printed:\n${log}`))
+  const outputs: string[] = []
+  onTestFailed(() => {
+    for (const output of outputs) console.error(`Korvane printed:\n${output}`)
+  })
 
   return {
     folder,
@@ -41,14 +45,16 @@ export function createKorvaneHome(): KorvaneHome {
         env: { ...userEnvironment(folder), KORVANE_WINDOW_DEBUGGING_PORT: `${port}`, ...environment },
         stdio: ['ignore', 'pipe', 'pipe'],
       })
-      hosts.push(host)
+      const number = hosts.push(host) - 1
+      outputs[number] = ''
       for (const stream of [host.stdout, host.stderr]) {
         stream.setEncoding('utf8').on('data', (text: string) => {
-          log += text
+          outputs[number] += text
         })
       }
       return {
         page: () => findPage(host, port),
+        output: () => outputs[number] ?? '',
         async end(signal) {
           if (signal) host.kill(signal)
           if (host.exitCode === null && host.signalCode === null) await once(host, 'exit')
@@ -65,12 +71,13 @@ export function createKorvaneHome(): KorvaneHome {
   }
 }
 
-/** Nothing of the developer's own settings, display or services reaches the program. */
+/** Nothing of the developer's own settings and services reaches the program. */
 function userEnvironment(home: string): NodeJS.ProcessEnv {
-  const { PATH, SystemRoot } = process.env
+  const { PATH, SystemRoot, DISPLAY } = process.env
   return {
     PATH,
     SystemRoot,
+    DISPLAY,
     HOME: home,
     USERPROFILE: home,
     APPDATA: join(home, 'AppData', 'Roaming'),
@@ -86,7 +93,7 @@ async function findPage(host: ChildProcess, port: number): Promise<Page> {
     const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`).catch(() => undefined)
     const page = browser?.contexts()[0]?.pages()[0]
     if (page) {
-      await page.waitForLoadState()
+      await page.locator('#root > *').first().waitFor()
       return page
     }
     await browser?.close()

@@ -7,6 +7,7 @@ import { estimateTextTokens } from '#main/utils/token-estimator.ts'
 import type { AgentTool, TranscriptMessage } from '#types/agent-loop.ts'
 import type { TabConfig } from '#types/config.ts'
 import { removeAppendedNotices } from './message-notices.ts'
+import { describeProjectFolder } from './work-prompt.ts'
 
 export interface CapturedRequest {
   sessionId: string
@@ -75,9 +76,7 @@ const fence = (text: string) => `\`\`\`\n${text}\n\`\`\`\n`
 const jsonFence = (value: unknown) => `\`\`\`json\n${JSON.stringify(value, null, 2)}\n\`\`\`\n`
 
 function formatWorkPrompt(tab: TabConfig | null): string {
-  const folder = tab?.boundFolder
-    ? `项目工作文件夹: ${tab.boundFolder}\n选择绑定后，该文件夹作为专项项目工作区，智能体会优先操作项目目录。\n\n`
-    : ''
+  const folder = tab?.boundFolder ? `${describeProjectFolder(tab.boundFolder)}\n\n` : ''
   return folder + (tab?.workPrompt ?? '')
 }
 

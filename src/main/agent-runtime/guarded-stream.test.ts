@@ -13,7 +13,7 @@ const MODEL = { id: 'm', api: 'openai-completions', provider: 'p' } as RuntimeMo
 
 async function collect(requestModel: StreamFunction, signal?: AbortSignal): Promise<AssistantMessageEvent[]> {
   const events: AssistantMessageEvent[] = []
-  const stream = await createStreamFn(requestModel)(MODEL, { messages: [] }, { signal })
+  const stream = await createStreamFn(requestModel)(MODEL, {} as never, { signal })
   for await (const event of stream) events.push(event)
   return events
 }

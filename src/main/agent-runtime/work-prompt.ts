@@ -9,11 +9,13 @@ const HEADING = `[系统指令 - 工作提示词（最高优先级）]
 
 以下是用户为当前会话设定的工作提示词，优先级高于所有默认指导。当工作提示词与其他系统指令冲突时，必须以工作提示词为准。`
 
+export function describeProjectFolder(folder: string): string {
+  return `项目工作文件夹: ${folder}\n选择绑定后，该文件夹作为专项项目工作区，智能体会优先操作项目目录。`
+}
+
 /** What the user set for this one tab: the project folder, then the work prompt. */
-export function getWorkPromptSections(tab: Pick<TabConfig, 'boundFolder' | 'workPrompt'> | null): string[] {
-  const folder =
-    tab?.boundFolder &&
-    `项目工作文件夹: ${tab.boundFolder}\n选择绑定后，该文件夹作为专项项目工作区，智能体会优先操作项目目录。`
+function getWorkPromptSections(tab: TabConfig | null): string[] {
+  const folder = tab?.boundFolder && describeProjectFolder(tab.boundFolder)
   return [folder, tab?.workPrompt].filter((section) => section !== undefined).filter(Boolean)
 }
 

@@ -12,11 +12,18 @@ export interface DesktopContext {
 
 const logger = createLogger('Main')
 
-export async function bringToFront(window: ShellWindow | undefined): Promise<void> {
+export function bringToFront(window: ShellWindow | undefined): void {
   if (!window) return
-  if (window.isMinimized()) await window.restore()
-  await window.show()
-  await window.focus()
+  const raise = async () => {
+    if (window.isMinimized()) await window.restore()
+    await window.show()
+    await window.focus()
+  }
+  raise().catch(reportWindowFailure)
+}
+
+function reportWindowFailure(error: unknown): void {
+  logger.error('❌ 窗口操作失败:', error)
 }
 
 export function createTray(
@@ -40,7 +47,8 @@ export function createTray(
     ],
     onClick: () => {
       const window = context.getMainWindow()
-      return window?.isVisible() ? window.hide() : bringToFront(window)
+      if (window?.isVisible()) window.hide().catch(reportWindowFailure)
+      else bringToFront(window)
     },
   })
 }

@@ -1,4 +1,5 @@
 import { createLogger } from '#shared/utils/logger.ts'
+import { countWideCharacters } from '#shared/utils/wide-characters.ts'
 import type { Database, ImageUsageRecord, TokenUsageRecord, VideoUsageRecord } from '#types/config.ts'
 
 const logger = createLogger('TokenUsage')
@@ -80,12 +81,10 @@ export function getVideoUsage(db: Database, startDate: string, endDate: string):
     .all(startDate, endDate)
 }
 
-const WIDE_CHARACTERS = /[\u4E00-\u9FFF\u3400-\u4DBF\u3040-\u30FF\uAC00-\uD7AF\uFF00-\uFFEF]/g
-
 /** A cheap estimate of a text's size: a wide character counts 1, any other code unit a half. */
 export function estimateUsageTokens(text: string | null | undefined): number {
   if (!text) return 0
-  const wide = text.match(WIDE_CHARACTERS)?.length ?? 0
+  const wide = countWideCharacters(text)
   return Math.ceil(wide + (text.length - wide) / 2)
 }
 

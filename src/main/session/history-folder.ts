@@ -5,34 +5,34 @@ import { syncToDisk } from './durable-files.ts'
 import { getManifestFile, readManifest } from './history-shards.ts'
 
 /**
- * A new version of a history is written into a sibling of its folder and then put in its place. The manifest is written
- * last, so a sibling that has one is a whole history.
+ * Other versions of a history lie beside its folder: a new one until it is put in place, the old one until it is
+ * removed. The manifest is written last and removed first, so a version that has one is whole.
  */
-const SIBLING_SUFFIX = /^\.(?:rewrite|delete|importing|migrating|replaced)-\d+-\d+$/
+const SIBLING_SUFFIX = /^\.[a-z]+-\d+-(\d+)$/
 
-type SiblingPurpose = 'rewrite' | 'delete' | 'importing' | 'migrating' | 'replaced'
-
-function getSibling(folder: string, purpose: SiblingPurpose): string {
+function getSibling(folder: string, purpose: string): string {
   return `${folder}.${purpose}-${process.pid}-${Date.now()}`
 }
 
+/** The newest first. */
 async function findSiblings(folder: string): Promise<string[]> {
   const parent = path.dirname(folder)
   if (!isDirectory(parent)) return []
   const own = path.basename(folder)
-  const names = await readdir(parent)
-  return names
-    .filter((name) => name.startsWith(own) && SIBLING_SUFFIX.test(name.slice(own.length)))
-    .map((name) => path.join(parent, name))
+  const siblings = (await readdir(parent)).flatMap((name) => {
+    const time = name.startsWith(own) && SIBLING_SUFFIX.exec(name.slice(own.length))?.[1]
+    return time ? [{ time: Number(time), sibling: path.join(parent, name) }] : []
+  })
+  return siblings.sort((a, b) => b.time - a.time).map(({ sibling }) => sibling)
 }
 
 /** Lends a new sibling of a history folder. It is removed afterwards unless it was put in the folder's place. */
 export async function withSibling<T>(
   folder: string,
-  purpose: SiblingPurpose,
+  purpose: string,
   task: (sibling: string) => Promise<T>,
 ): Promise<T> {
-  for (const leftover of await findSiblings(folder)) await removeWhole(leftover)
+  for (const leftover of await findSiblings(folder)) await removeWhole(leftover).catch(() => {})
   const sibling = getSibling(folder, purpose)
   try {
     await mkdir(sibling)
@@ -72,7 +72,6 @@ export async function removeHistoryFolder(folder: string): Promise<void> {
   await removeWhole(replaced)
 }
 
-/** Without its manifest, what is left of a folder is never taken for a history. */
 async function removeWhole(folder: string): Promise<void> {
   await rm(getManifestFile(folder), { force: true })
   await rm(folder, { recursive: true, force: true })

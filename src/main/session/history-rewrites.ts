@@ -107,7 +107,6 @@ export async function importFolder(folder: string, source: string): Promise<Writ
   })
 }
 
-/** Takes the lines of a file that holds a whole history. */
 export async function importFile(folder: string, source: string): Promise<WriteSummary> {
   return withSibling(folder, 'importing', async (sibling) => {
     const summary = await writeHistory(sibling, numberRounds(readMessages(source)))

@@ -1,6 +1,7 @@
 import { statSync } from 'node:fs'
 import { appendFile, readdir, readFile, truncate } from 'node:fs/promises'
 import path from 'node:path'
+import { isFile } from '#main/utils/files.ts'
 import type { SessionMessage } from '#types/session-message.ts'
 import { replaceFile, syncToDisk } from './durable-files.ts'
 import { parseLine, readLines, readLinesBackward, readMessages, repairLastLine } from './history-lines.ts'
@@ -11,7 +12,7 @@ export const SESSION_SHARD_TARGET_BYTES = 80 * 1024 * 1024
 const SHARD_NAME = /^shard-\d{6}\.jsonl$/
 const MANIFEST_VERSION = 1
 const MANIFEST_FORMAT = 'korvane-session-shards'
-const WRITE_BLOCK_BYTES = 1024 * 1024
+const WRITE_BLOCK_BYTES = 4 * 1024 * 1024
 
 /** One file of a history. */
 export interface Shard {
@@ -120,35 +121,38 @@ export async function* readHistoryBackward(folder: string, shards: Shard[]): Asy
   }
 }
 
-/** The shard that takes the next line. */
-function selectShard(shards: Shard[], lineBytes: number): Shard {
+function formatLine(message: SessionMessage): Buffer {
+  return Buffer.from(`${JSON.stringify(message)}\n`)
+}
+
+/** The shard that takes the line: the last one, or a new one when that is full. */
+function selectShard(shards: Shard[], line: Buffer): Shard {
   const last = shards.at(-1)
-  if (last && (last.size === 0 || last.size + lineBytes <= SESSION_SHARD_TARGET_BYTES)) return last
+  if (last && (last.size === 0 || last.size + line.length <= SESSION_SHARD_TARGET_BYTES)) return last
   const number = last ? Number(last.name.slice(6, 12)) + 1 : 1
   const next = { name: `shard-${String(number).padStart(6, '0')}.jsonl`, size: 0, messageCount: 0 }
   shards.push(next)
   return next
 }
 
-function countLine(shard: Shard, lineBytes: number): void {
+function countLine(shard: Shard, line: Buffer): void {
   if (shard.size === 0 || shard.messageCount > 0) shard.messageCount++
-  shard.size += lineBytes
+  shard.size += line.length
 }
 
 /** The message is on disk, and part of the history, once this has ended. After a failure it is neither. */
 export async function appendLine(folder: string, shards: Shard[], message: SessionMessage): Promise<void> {
-  const line = `${JSON.stringify(message)}\n`
-  const lineBytes = Buffer.byteLength(line)
+  const line = formatLine(message)
   const previous = shards.at(-1)
-  const shard = selectShard(shards, lineBytes)
-  const file = path.join(folder, shard.name)
+  const shard = selectShard(shards, line)
   const isNew = shard !== previous
+  const file = path.join(folder, shard.name)
   // An append that a crash cut short may have left a file that the manifest doesn't list.
-  if (isNew && statSync(file, { throwIfNoEntry: false })) shard.size = await repairLastLine(file)
+  if (isNew && isFile(file)) shard.size = await repairLastLine(file)
   const { size } = shard
   try {
     await appendFile(file, line, { flush: true })
-    countLine(shard, lineBytes)
+    countLine(shard, line)
     await writeManifest(folder, shards)
     if (isNew) await syncToDisk(folder)
   } catch (error) {
@@ -163,26 +167,25 @@ export async function writeHistory(
   messages: AsyncIterable<SessionMessage>,
 ): Promise<WriteSummary> {
   const shards: Shard[] = []
-  let shard: Shard | undefined
-  let lines: string[] = []
+  let lines: Buffer[] = []
   let bytes = 0
-  const writeLines = async () => {
-    if (shard) await appendFile(path.join(folder, shard.name), lines.join(''), { flush: true })
+  const writeLines = async (shard: Shard) => {
+    await appendFile(path.join(folder, shard.name), Buffer.concat(lines), { flush: true })
     lines = []
     bytes = 0
   }
 
   for await (const message of messages) {
-    const line = `${JSON.stringify(message)}\n`
-    const lineBytes = Buffer.byteLength(line)
-    const next = selectShard(shards, lineBytes)
-    if (next !== shard || bytes + lineBytes > WRITE_BLOCK_BYTES) await writeLines()
-    shard = next
+    const line = formatLine(message)
+    const previous = shards.at(-1)
+    const shard = selectShard(shards, line)
+    if (previous && (shard !== previous || bytes > WRITE_BLOCK_BYTES)) await writeLines(previous)
+    countLine(shard, line)
     lines.push(line)
-    bytes += lineBytes
-    countLine(shard, lineBytes)
+    bytes += line.length
   }
-  await writeLines()
+  const last = shards.at(-1)
+  if (last) await writeLines(last)
   await writeManifest(folder, shards)
   return summarize(shards)
 }

@@ -13,15 +13,15 @@ export interface RoundSelection {
 export async function readRecentRounds(
   folder: string,
   shards: Shard[],
-  { maxRounds, answeredOnly }: RoundSelection,
+  selection: RoundSelection,
 ): Promise<SessionMessage[]> {
+  const { maxRounds, answeredOnly } = selection
   /** By round number, the newest line first. */
   const rounds = new Map<number, SessionMessage[]>()
   for await (const message of readHistoryBackward(folder, shards)) {
     if (!isTalk(message)) continue
     const { roundN } = message
-    if (typeof roundN !== 'number')
-      return readRecentRoundsByPosition(folder, shards, { maxRounds, answeredOnly })
+    if (typeof roundN !== 'number') return readRecentRoundsByPosition(folder, shards, selection)
 
     const round = rounds.get(roundN)
     if (round) {

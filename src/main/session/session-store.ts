@@ -148,7 +148,9 @@ export class SessionStore {
   }
 
   async #getHighestRound(tabId: string, folder: string, shards: Shard[]): Promise<number> {
-    return this.#highestRounds.get(tabId) ?? findHighestRound(readHistory(folder, shards))
+    const highest = this.#highestRounds.get(tabId) ?? (await findHighestRound(readHistory(folder, shards)))
+    this.#highestRounds.set(tabId, highest)
+    return highest
   }
 
   /** The newest rounds, answered or not. */
@@ -176,11 +178,7 @@ export class SessionStore {
 
   /** 0 for an empty history. */
   async getTotalRounds(tabId: string): Promise<number> {
-    return this.#withHistory(tabId, async (folder, shards) => {
-      const highest = await this.#getHighestRound(tabId, folder, shards)
-      this.#highestRounds.set(tabId, highest)
-      return highest
-    })
+    return this.#withHistory(tabId, (folder, shards) => this.#getHighestRound(tabId, folder, shards))
   }
 
   async getRoundN(tabId: string, roundN: number): Promise<SessionMessage[]> {

@@ -4,7 +4,8 @@ import { DevTools } from './devtools.ts'
 
 /** How long a browser may take to end before it is killed. */
 const END_TIMEOUT = 3000
-const LONGEST_ERROR_OUTPUT = 2000
+/** How much of its error output tells why a browser ended. */
+const LAST_LINES = 3
 
 /** No address answers here: what the browser would fetch for itself stays unfetched. */
 const NOWHERE = 'https://127.0.0.1:9'
@@ -28,9 +29,9 @@ const SWITCHES = [
   `--component-updater=url-source=${NOWHERE}`,
   `--gaia-url=${NOWHERE}`,
   `--disable-features=${[
-    // Else images from http addresses are asked for by https only.
-    'AutoupgradeMixedContent',
     'CalculateNativeWinOcclusion',
+    // Else the page would need a permission for images from the local network.
+    'LocalNetworkAccessChecks',
     'NetworkTimeServiceQuerying',
     'OptimizationGuideModelDownloading',
     'OptimizationHints',
@@ -60,11 +61,11 @@ export function startBrowser(program: string, browserArguments: string[]): Brows
 
   let lastWords = ''
   errorOutput?.on('data', (chunk) => {
-    lastWords = (lastWords + chunk).slice(-LONGEST_ERROR_OUTPUT)
+    lastWords = `${lastWords}${chunk}`.trimEnd().split('\n').slice(-LAST_LINES).join('\n')
   })
   const ended = new Promise<string>((resolve) => {
     child.once('error', (error) => resolve(error.message))
-    child.once('exit', (code, signal) => resolve(`${signal ?? `exit code ${code}`}\n${lastWords}`.trim()))
+    child.once('exit', (code, signal) => resolve(signal ?? `exit code ${code}\n${lastWords}`))
   })
 
   return {

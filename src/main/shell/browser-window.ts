@@ -1,10 +1,10 @@
-import { getErrorMessage } from '#shared/utils/errors.ts'
 import { createLogger } from '#shared/utils/logger.ts'
 import { type BrowserProcess, startBrowser } from './browser-process.ts'
 import { prepareProfile } from './browser-profile.ts'
 import type { CancelableEvent, PageConsoleMessage, ShellWindow, WindowOptions } from './desktop-shell.ts'
 import { isAllowed, Listeners } from './listeners.ts'
-import { type PageServices, WindowPage } from './window-page.ts'
+import type { PageServices } from './page-connection.ts'
+import { WindowPage } from './window-page.ts'
 
 const logger = createLogger('Shell')
 const LONGEST_TIMER = 2 ** 31 - 1
@@ -35,6 +35,7 @@ export class BrowserWindow implements ShellWindow {
     this.#services = services
   }
 
+  /** A browser that doesn't start is logged, and leaves the window hidden. */
   show(): Promise<void> {
     return this.#inTurn(async () => {
       if (this.#shown || this.#isDestroyed) return
@@ -44,14 +45,14 @@ export class BrowserWindow implements ShellWindow {
       page.failed.add((description) => this.#pageFailed.call(description))
       page.console.add((message) => this.#pageConsole.call(message))
       this.#shown = { browser, page }
-      page.closed.then(() => this.#handleClosed(page))
-      browser.ended.then((lastWords) => this.#handleEnded(page, lastWords))
+      void page.closed.then(() => this.#handleClosed(page))
+      void browser.ended.then((lastWords) => this.#handleEnded(page, lastWords))
       try {
-        await page.open()
+        await Promise.race([page.open(), browser.ended])
       } catch (error) {
         this.#shown = undefined
         await browser.end()
-        throw new Error(`窗口的浏览器无法启动: ${getErrorMessage(error)}\n${await browser.ended}`)
+        logger.error('窗口无法打开:', error, await browser.ended)
       }
     })
   }
@@ -72,16 +73,16 @@ export class BrowserWindow implements ShellWindow {
     this.#destroyed.call()
   }
 
-  async focus(): Promise<void> {
-    await this.#shown?.page.focus()
+  focus(): Promise<void> {
+    return this.#withPage((page) => page.focus())
   }
 
-  async minimize(): Promise<void> {
-    await this.#shown?.page.minimize()
+  minimize(): Promise<void> {
+    return this.#withPage((page) => page.setWindowState('minimized'))
   }
 
-  async restore(): Promise<void> {
-    await this.#shown?.page.restore()
+  restore(): Promise<void> {
+    return this.#withPage((page) => page.setWindowState('normal'))
   }
 
   isVisible(): boolean {
@@ -101,7 +102,7 @@ export class BrowserWindow implements ShellWindow {
   }
 
   send(channel: string, ...payload: unknown[]): void {
-    this.#shown?.page.send(channel, payload)
+    this.#shown?.page.announce(channel, payload)
   }
 
   onCloseRequested(listener: (event: CancelableEvent) => void) {
@@ -131,6 +132,11 @@ export class BrowserWindow implements ShellWindow {
     return result
   }
 
+  /** A window that closes meanwhile has nothing left to do. */
+  async #withPage(action: (page: WindowPage) => Promise<void>) {
+    if (this.#shown) await action(this.#shown.page).catch(() => {})
+  }
+
   async #startBrowser() {
     const { title, backgroundColor, width, height } = this.#options
     const { profileFolder, browser } = this.#services
@@ -158,7 +164,7 @@ export class BrowserWindow implements ShellWindow {
   #handleEnded(page: WindowPage, lastWords: string) {
     if (this.#shown?.page !== page) return
     this.#shown = undefined
-    logger.warn('窗口的浏览器意外结束，下次显示窗口时重新启动:', lastWords)
+    logger.error('窗口的浏览器意外结束，下次显示窗口时重新启动:', lastWords)
   }
 }
 

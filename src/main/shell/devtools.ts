@@ -8,18 +8,23 @@ export interface RemoteObject {
   description?: string
 }
 
+export interface PausedRequest {
+  requestId: string
+  frameId: string
+  resourceType: string
+  request: { url: string }
+}
+
+/** Sends a command to one page. */
+export type PageSession = <Result>(method: string, params?: object) => Promise<Result>
+
 interface EventParameters {
   'Target.attachedToTarget': {
     sessionId: string
     targetInfo: { targetId: string; type: string; url: string }
   }
   'Target.detachedFromTarget': { sessionId: string }
-  'Fetch.requestPaused': {
-    requestId: string
-    frameId: string
-    resourceType: string
-    request: { url: string }
-  }
+  'Fetch.requestPaused': PausedRequest
   'Page.loadEventFired': object
   'Inspector.targetCrashed': object
   'Runtime.inspectRequested': { object: RemoteObject; executionContextId: number }

@@ -48,7 +48,7 @@ export function createDesktopShell(): DesktopShell {
     onWindowAllClosed: (listener) => allClosed.add(listener),
 
     quit() {
-      if (isAllowed(beforeQuit)) shell.exit(0)
+      if (isAllowed(beforeQuit)) void shell.exit(0)
     },
     onBeforeQuit: (listener) => beforeQuit.add(listener),
     async exit(code) {

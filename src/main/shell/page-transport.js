@@ -17,23 +17,31 @@ function request(message, file) {
   })
 }
 
-inspect({
-  answer(text) {
-    const { id, value, error } = decode(text)
+function take({ id, value, error, event, payload }) {
+  if (event === undefined) {
     const { resolve, reject } = requests.get(id)
     requests.delete(id)
-    if (error === undefined) resolve(value)
-    else reject(new Error(error))
-  },
-  announce(text) {
-    const { event, payload } = decode(text)
-    for (const { listener } of [...(listeners.get(event) ?? [])]) {
-      try {
-        listener(...payload)
-      } catch (error) {
-        reportError(error)
-      }
+    return error === undefined ? resolve(value) : reject(new Error(error))
+  }
+  for (const { listener } of [...(listeners.get(event) ?? [])]) {
+    try {
+      listener(...payload)
+    } catch (failure) {
+      reportError(failure)
     }
+  }
+}
+
+// Long messages are fetched; those behind them wait, so that all arrive in order.
+const { fetch } = globalThis
+let inbox = Promise.resolve()
+
+inspect({
+  receive(message) {
+    inbox = inbox.then(async () => {
+      const isAddress = message.startsWith('http')
+      take(decode(isAddress ? await (await fetch(message)).text() : message))
+    })
   },
   fileOf: (id) => requests.get(id).file,
 })

@@ -1,6 +1,7 @@
 import { SystemConfigStore } from '#main/database/system-config-store.ts'
 import { safeJsonStringify } from '#shared/utils/json.ts'
 import { createLogger } from '#shared/utils/logger.ts'
+import { countWideCharacters } from '#shared/utils/wide-characters.ts'
 import type { TranscriptMessage } from '#types/agent-loop.ts'
 import { getContextWindowFromModelId } from './model-info-fetcher.ts'
 
@@ -26,22 +27,8 @@ export interface ContextStats {
 
 export function estimateTextTokens(text: string | undefined): number {
   if (!text) return 0
-  let cjkUnits = 0
-  for (let position = 0; position < text.length; position += 1) {
-    if (isCjkUnit(text.charCodeAt(position))) cjkUnits += 1
-  }
-  return Math.ceil(cjkUnits * 1.5 + (text.length - cjkUnits) / 4)
-}
-
-function isCjkUnit(unit: number): boolean {
-  return (
-    unit >= 0x3040 &&
-    ((unit >= 0x4e00 && unit <= 0x9fff) || // ideographs
-      (unit >= 0x3400 && unit <= 0x4dbf) || // ideographs, extension A
-      unit <= 0x30ff || // kana
-      (unit >= 0xac00 && unit <= 0xd7af) || // Hangul
-      (unit >= 0xff00 && unit <= 0xffef)) // half-width and full-width forms
-  )
+  const wide = countWideCharacters(text)
+  return Math.ceil(wide * 1.5 + (text.length - wide) / 4)
 }
 
 export function estimateTokens(message: TranscriptMessage | undefined): number {

@@ -1,0 +1,293 @@
+import { spawn } from 'node:child_process'
+import { once } from 'node:events'
+import {
+  mkdirSync,
+  mkdtempSync,
+  readFileSync,
+  readlinkSync,
+  rmSync,
+  statSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
+import { chromium, type Page } from 'playwright-core'
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { BrowserWindow } from './browser-window.ts'
+import { findBrowser } from './find-browser.ts'
+
+const PAGE = `<!doctype html><title>Another title</title>
+<script>
+  globalThis.namesAtStart = Object.getOwnPropertyNames(globalThis)
+  globalThis.seen = []
+  const see = (event, files) => seen.push([event.type, ...[...files].map((file) => host.getPathForFile(file))])
+  addEventListener('change', (event) => see(event, event.target.files))
+  addEventListener('dragover', (event) => event.preventDefault())
+  addEventListener('drop', (event) => see(event, event.dataTransfer.files))
+  addEventListener('paste', (event) => see(event, event.clipboardData.files))
+</script>
+<input id="picker" type="file" multiple>
+<iframe id="frame" srcdoc="A frame"></iframe>`
+
+const folder = mkdtempSync(path.join(tmpdir(), 'korvane-window-'))
+const profileFolder = path.join(folder, 'window')
+const lockFile = path.join(profileFolder, 'SingletonLock')
+const pageFolder = path.join(folder, 'dist')
+const invoke = vi.fn()
+const openExternal = vi.fn()
+const loaded = vi.fn()
+let window: BrowserWindow
+let page: Page
+
+beforeAll(async () => {
+  vi.stubEnv('DISPLAY', undefined)
+  vi.stubEnv('WAYLAND_DISPLAY', undefined)
+  vi.stubEnv('KORVANE_WINDOW_DEBUGGING_PORT', '0')
+  mkdirSync(pageFolder)
+  writeFileSync(path.join(pageFolder, 'index.html'), PAGE)
+  writeFileSync(path.join(pageFolder, 'asset.txt'), 'asset')
+  writeFileSync(path.join(folder, 'secret.txt'), 'secret')
+  symlinkSync(path.join(folder, 'secret.txt'), path.join(pageFolder, 'link.txt'))
+  window = new BrowserWindow(
+    {
+      title: 'Korvane',
+      width: 900,
+      height: 700,
+      backgroundColor: '#000000',
+      page: { folder: pageFolder },
+      bridgeScript: 'globalThis.host = __korvaneHost; delete globalThis.__korvaneHost',
+    },
+    { browser: findBrowser(), profileFolder, invoke, openExternal },
+  )
+  window.onPageLoaded(loaded)
+  await showWindow()
+}, 30_000)
+
+beforeEach(() => {
+  vi.resetAllMocks()
+})
+
+afterAll(async () => {
+  await window.destroy()
+  rmSync(folder, { recursive: true, maxRetries: 10 })
+})
+
+async function showWindow() {
+  await window.show()
+  const [port] = readFileSync(path.join(profileFolder, 'DevToolsActivePort'), 'utf8').split('\n')
+  const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`)
+  page = browser.contexts()[0]!.pages()[0]!
+  await page.waitForLoadState()
+}
+
+test('plain data crosses as copies, byte buffers included', async () => {
+  invoke.mockImplementation((_channel, values) => values)
+  const answers = await page.evaluate(`
+    const record = { text: '"\\u0000中', absent: undefined, list: [undefined, null, { count: 1 }] }
+    const samples = new Float32Array([1, 2, 3])
+    host.invoke('echo', record, samples.subarray(1), samples.buffer, undefined)
+      .then((values) => values.map((value) => Object.prototype.toString.call(value) + JSON.stringify(value)))`)
+  expect(invoke.mock.lastCall).toStrictEqual([
+    'echo',
+    [
+      { text: '"\u0000中', list: [undefined, null, { count: 1 }] },
+      new Float32Array([2, 3]),
+      new Float32Array([1, 2, 3]).buffer,
+      undefined,
+    ],
+  ])
+  expect(answers).toEqual([
+    '[object Object]{"text":"\\"\\u0000中","list":[null,null,{"count":1}]}',
+    '[object Float32Array]{"0":2,"1":3}',
+    '[object ArrayBuffer]{}',
+    '[object Undefined]undefined',
+  ])
+
+  invoke.mockReturnValue(Buffer.from([1, 255]))
+  expect(await page.evaluate('host.invoke("bytes").then(String)')).toBe('1,255')
+  invoke.mockReturnValue(undefined)
+  expect(await page.evaluate('host.invoke("nothing").then((answer) => answer === undefined)')).toBe(true)
+})
+
+test('a request that fails in the host fails in the page with the same message', async () => {
+  invoke.mockRejectedValue(new Error('Gateway 未初始化'))
+  const message = page.evaluate('host.invoke("tab:get-all").catch((error) => error.message)')
+  expect(await message).toBe('Gateway 未初始化')
+})
+
+test('events reach every subscription until its own end', async () => {
+  await page.evaluate(`
+    globalThis.heard = []
+    const listener = (...payload) => heard.push(payload)
+    globalThis.endFirst = host.on('tab:updated', listener)
+    host.on('tab:updated', () => { throw new Error('A broken listener') })
+    host.on('tab:updated', listener)`)
+  window.send('tab:updated', { id: 1 }, 'more')
+  window.send('another')
+  await expect
+    .poll(() => page.evaluate('heard.splice(0)'))
+    .toEqual([
+      [{ id: 1 }, 'more'],
+      [{ id: 1 }, 'more'],
+    ])
+  await page.evaluate('endFirst()')
+  window.send('tab:updated')
+  await expect.poll(() => page.evaluate('heard')).toEqual([[]])
+})
+
+test('page and frames find no way to the host but what the bridge script publishes', async () => {
+  const ours = /korvane|^host$|^inspect$/i
+  const names = await page.evaluate<string[]>('namesAtStart')
+  expect(names.filter((name) => ours.test(name))).toEqual(['host'])
+  const frameNames = await page.evaluate<string[]>('Object.getOwnPropertyNames(frame.contentWindow)')
+  expect(frameNames.filter((name) => ours.test(name))).toEqual([])
+})
+
+test('files that the user picks, drops or pastes have a path at once; those of the page have none', async () => {
+  const files = ['asset.txt', 'index.html'].map((name) => path.join(pageFolder, name))
+  const devTools = await page.context().newCDPSession(page)
+  const { result: picker } = await devTools.send('Runtime.evaluate', { expression: 'picker' })
+  await devTools.send('DOM.setFileInputFiles', { files, objectId: picker.objectId! })
+  await expect.poll(() => page.evaluate('seen.splice(0)')).toEqual([['change', ...files]])
+
+  const data = { items: [], files: [files[0]!, folder], dragOperationsMask: 1 }
+  for (const type of ['dragEnter', 'dragOver', 'drop'] as const) {
+    await devTools.send('Input.dispatchDragEvent', { type, x: 5, y: 5, data })
+  }
+  await expect.poll(() => page.evaluate('seen.splice(0)')).toEqual([['drop', files[0], folder]])
+
+  await page.evaluate(`
+    const clipboardData = new DataTransfer()
+    clipboardData.items.add(new File(['text'], 'own.txt'))
+    document.body.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true }))`)
+  await expect.poll(() => page.evaluate('seen.splice(0)')).toEqual([['paste', '']])
+})
+
+test('the page gets its own files and images from the web, and nothing else', async () => {
+  const requests: string[] = []
+  const server = createServer((request, response) => {
+    requests.push(request.url!)
+    response.setHeader('Access-Control-Allow-Origin', '*').end()
+  }).listen(0, '127.0.0.1')
+  await expect.poll(() => server.listening).toBe(true)
+  const outside = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
+
+  const fetchAll = (addresses: string[]) =>
+    page.evaluate(
+      `Promise.all(${JSON.stringify(addresses)}.map((address) => fetch(address).then(
+        async (answer) => answer.status + ' ' + (await answer.text()), () => 'refused')))`,
+    )
+  const addresses = [
+    '/asset.txt',
+    '/link.txt',
+    '/..%2fsecret.txt',
+    '/%2e%2e%5csecret.txt',
+    '/%',
+    `${outside}/data`,
+  ]
+  expect(await fetchAll(addresses)).toEqual(['200 asset', '404 ', '404 ', '404 ', '404 ', 'refused'])
+
+  await page.evaluate(`new Promise((resolve) => {
+    const image = new Image()
+    image.onerror = image.onload = resolve
+    image.src = '${outside}/image'
+  })`)
+  expect(requests).toEqual(['/image'])
+  server.close()
+})
+
+test('the window stays on its page and alone; other addresses leave for the system', async () => {
+  const click = (attributes: string, options = '') =>
+    `document.body.insertAdjacentHTML('beforeend', '<a id="link" ${attributes}>link</a>')
+    link.dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true, ${options} }))
+    link.remove()`
+  const attempts: [string, string | undefined][] = [
+    [click('href="https://example.com/plain"'), 'https://example.com/plain'],
+    [click('href="https://example.com/new" target="_blank" rel="noopener"'), 'https://example.com/new'],
+    [click('href="https://example.com/tab"', 'ctrlKey: true'), 'https://example.com/tab'],
+    [click('href="mailto:ada@example.com"'), 'mailto:ada@example.com'],
+    ['open("https://example.com/open")', 'https://example.com/open'],
+    ['location.href = "https://example.com/script"', 'https://example.com/script'],
+    ['location.href = "/asset.txt"', 'http://korvane.localhost/asset.txt'],
+  ]
+  const address = page.url()
+  for (const [attempt, opened] of attempts) {
+    await page.evaluate(`${attempt}; undefined`)
+    await expect.poll(() => openExternal.mock.lastCall).toEqual([opened])
+  }
+  expect(openExternal).toHaveBeenCalledTimes(attempts.length)
+
+  // A frame has no page script that would stop it.
+  const other = page.context().waitForEvent('page')
+  await page.evaluate('frame.contentWindow.open("https://example.com/frame"); undefined')
+  await other
+  await expect.poll(() => page.context().pages().length).toBe(1)
+  expect(page.url()).toBe(address)
+  expect(await page.title()).toBe('Korvane')
+})
+
+test('a closed window comes back with what the page stored, and may use the microphone', async () => {
+  expect(statSync(profileFolder).mode & 0o777).toBe(0o700)
+  await page.evaluate('localStorage.draft = "unsent"')
+  const end = window.onCloseRequested((event) => event.preventDefault())
+  await page.close()
+  await expect.poll(() => window.isVisible()).toBe(false)
+  end()
+  window.send('tab:updated')
+  expect(window.isDestroyed()).toBe(false)
+
+  await showWindow()
+  expect(loaded).toHaveBeenCalledOnce()
+  expect(await page.evaluate('localStorage.draft')).toBe('unsent')
+  const permission = page.evaluate(
+    'navigator.permissions.query({ name: "microphone" }).then(({ state }) => state)',
+  )
+  expect(await permission).toBe('granted')
+})
+
+test('a crashed page is loaded again at once, a killed browser when the window is next shown', async () => {
+  const devTools = await page.context().newCDPSession(page)
+  devTools.send('Page.crash').catch(() => {})
+  await expect.poll(() => loaded.mock.calls.length).toBe(1)
+
+  process.kill(browserProcess(), 'SIGKILL')
+  await expect.poll(() => window.isVisible()).toBe(false)
+  window.send('tab:updated')
+  // The computer's name may have changed since the crash.
+  rmSync(lockFile)
+  symlinkSync('another-computer-1', lockFile)
+  await showWindow()
+  invoke.mockReturnValue('answer')
+  expect(await page.evaluate('host.invoke("question")')).toBe('answer')
+})
+
+test('the browser ends with its host, however that ends', async () => {
+  await window.hide()
+  const script = `
+    import { startBrowser } from '#main/shell/browser-process.ts'
+    const browser = startBrowser(process.argv[1], process.argv.slice(2))
+    await browser.devTools.send('Browser.getVersion')
+    console.log('started')`
+  const browserArguments = [findBrowser(), `--user-data-dir=${profileFolder}`, '--headless']
+  const other = spawn(process.execPath, ['--input-type=module', '--eval', script, '--', ...browserArguments])
+  await once(other.stdout, 'data')
+  const browser = browserProcess()
+  other.kill('SIGKILL')
+  await expect.poll(() => isRunning(browser), { timeout: 5000 }).toBe(false)
+})
+
+/** The browser notes itself in its profile's lock. */
+function browserProcess() {
+  return Number(/-(\d+)$/.exec(readlinkSync(lockFile))?.[1])
+}
+
+function isRunning(id: number) {
+  try {
+    return process.kill(id, 0)
+  } catch {
+    return false
+  }
+}

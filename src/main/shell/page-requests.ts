@@ -1,0 +1,62 @@
+import type { DevTools, PausedRequest } from './devtools.ts'
+import { type PageFile, readFileAsPage, readPageFile } from './page-files.ts'
+
+/** Where the page comes from. Without a folder a development server answers at its address. */
+export interface PageSource {
+  address: string
+  folder?: string
+  icon?: string
+  /** Long messages of the host by the addresses at which the page fetches them, once. */
+  messages: Map<string, string>
+}
+
+/** Decides on a request of the browser: the page gets its own files and images from the web, and nothing else. */
+export async function answerRequest(
+  devTools: DevTools,
+  { requestId, resourceType, frameId, request }: PausedRequest,
+  { address, folder, icon, messages }: PageSource,
+  pageFrameId: string | undefined,
+): Promise<void> {
+  const { protocol, origin, pathname, href } = new URL(request.url)
+  const isPageItself = resourceType === 'Document' && frameId === pageFrameId
+
+  const answer = async (method: string, details: object = {}) => {
+    // A request may be given up at any time.
+    await devTools.send(`Fetch.${method}`, { requestId, ...details }).catch(() => {})
+  }
+  const pass = () => answer('continueRequest')
+  const refuse = (errorReason: string) => answer('failRequest', { errorReason })
+  const fulfill = (file: PageFile | undefined) =>
+    answer('fulfillRequest', {
+      responseCode: file ? 200 : 404,
+      responseHeaders: [
+        { name: 'Content-Type', value: file?.contentType ?? 'text/plain' },
+        { name: 'Cache-Control', value: 'no-store' },
+      ],
+      body: file?.content.toString('base64'),
+    })
+
+  // The page's own data and blobs, and the browser's developer tools.
+  if (!['http:', 'https:', 'file:'].includes(protocol)) return pass()
+  // Once its page is aborted, the window stays on the one it has.
+  if (isPageItself && !isSamePage(href, address)) return refuse('Aborted')
+
+  const message = messages.get(href)
+  if (message !== undefined) {
+    messages.delete(href)
+    return fulfill({ content: Buffer.from(message), contentType: 'application/json' })
+  }
+  if (origin === new URL(address).origin) {
+    if (icon && pathname === '/favicon.ico') return fulfill(await readFileAsPage(icon))
+    if (!folder) return pass()
+    const file = await readPageFile(folder, href)
+    return isPageItself && !file ? refuse('Failed') : fulfill(file)
+  }
+  // Messages show images and videos from the web.
+  if (protocol !== 'file:' && ['Image', 'Media'].includes(resourceType)) return pass()
+  return refuse('BlockedByClient')
+}
+
+function isSamePage(href: string, address: string) {
+  return href.split(/[?#]/)[0] === address
+}
