@@ -9,10 +9,9 @@ import { isMainThread, parentPort, Worker } from 'node:worker_threads'
 import { AgentRuntime } from '#main/agent-runtime/index.ts'
 import { ToolLoader } from '#main/agent-runtime/neighbours.ts'
 import { SystemConfigStore } from '#main/database/system-config-store.ts'
-import { setGlobalGatewayInstance } from '#main/gateway/gateway-instance.ts'
 import { startModelServer } from '#test/support/model-server.ts'
+import { provideSessionManager } from '#test/support/session-manager.ts'
 import type { AgentTool } from '#types/agent-loop.ts'
-import type { RuntimeGateway, SessionManager } from '#types/runtime.ts'
 import type { SessionMessage } from '#types/session-message.ts'
 
 const WARM_UP_MESSAGES = 10
@@ -62,7 +61,7 @@ async function measure(): Promise<void> {
   const service = new Worker(new URL(import.meta.url))
   try {
     const [url] = (await once(service, 'message')) as [string]
-    const runtime = createRuntime(url)
+    const runtime = await createRuntime(url, home)
     const ours: Timing[] = []
     const plain: Timing[] = []
     for (let message = 0; message < WARM_UP_MESSAGES + MEASURED_MESSAGES; message++) {
@@ -82,21 +81,15 @@ async function measure(): Promise<void> {
   }
 }
 
-function createRuntime(url: string): AgentRuntime {
+async function createRuntime(url: string, home: string): Promise<AgentRuntime> {
   const provider = { providerType: 'custom', providerId: 'custom', providerName: 'custom' }
   const model = { baseUrl: `${url}/v1`, modelId: 'bench', apiKey: 'key', contextWindow: 1_000_000 }
   SystemConfigStore.getInstance().saveModelConfigProfiles([{ ...provider, ...model }])
   const tools = Array.from({ length: 40 }, createTool)
   ToolLoader.prototype.loadAllTools = async () => tools
 
-  const sessions: SessionManager = {
-    sessionExists: async () => true,
-    readTurnCount: async () => 15,
-    writeTurnCount: async () => {},
-    loadContextMessages: async () => Array.from({ length: 15 }, createRound).flat(),
-  }
-  const gateway: Partial<RuntimeGateway> = { getAllTabs: () => [], getSessionManager: () => sessions }
-  setGlobalGatewayInstance(gateway as RuntimeGateway)
+  const history = Array.from({ length: 15 }, createRound).flat()
+  await provideSessionManager(home).appendMessages('bench', history)
   return new AgentRuntime(tmpdir(), 'bench')
 }
 

@@ -54,6 +54,7 @@ test("a model's answer is cut down to the title", () => {
     '"**周报生成**"！': '周报生成',
     '<think>A title…</think>\n\n"How to write a weekly report that is read"': 'How to write a w',
     'Title - # Weekly   report.': 'Weekly report.',
+    [`周报${'！'.repeat(100_000)}a`]: '周报',
     '附件 2': '',
     '\n': '',
   }

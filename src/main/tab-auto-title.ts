@@ -128,6 +128,8 @@ export function sanitizeGeneratedTabTitle(text: string): string {
   const lines = stripThinkTags(text).split('\n')
   const title = (lines.find((line) => line.trim()) ?? '')
     .trim()
+    // A model that repeats one mark without end would keep the patterns busy for seconds.
+    .slice(0, 1000)
     .replace(LABEL, '')
     .replace(LEADING_MARKS, '')
     .replace(TRAILING_MARKS, '')

@@ -36,8 +36,8 @@ export function fixMarkdownTables(markdown: string): string {
     fixed.push(
       formatRow(header),
       formatRow(resize(separator, header.length, '---').map(normalizeSeparatorCell)),
-      ...body.map((cells) => formatRow(resize(cells, header.length, ''))),
     )
+    for (const cells of body) fixed.push(formatRow(resize(cells, header.length, '')))
   }
   return fixed.join('\n')
 }

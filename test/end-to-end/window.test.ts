@@ -1,3 +1,4 @@
+import { setTimeout as delay } from 'node:timers/promises'
 import type { Browser } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { createKorvaneHome } from '#test/support/korvane.ts'
@@ -36,6 +37,12 @@ test('a second start brings back the window that was closed or whose browser was
     const page = await korvane.page()
     expect(await page.getByLabel('怎么称呼你').inputValue()).toBe('not saved yet')
   }
+
+  // Ctrl+C comes twice: npm passes on what the terminal has sent already.
+  const ended = korvane.end('SIGINT')
+  await delay(20)
+  void korvane.end('SIGINT')
+  expect(await ended).toBe(0)
 })
 
 test('without a browser the program says so and ends with code 1', async () => {

@@ -1,6 +1,7 @@
 import { once } from 'node:events'
 import { createServer, request } from 'node:http'
 import type { AddressInfo } from 'node:net'
+import { pipeline } from 'node:stream'
 import type { ModelServer } from './model-server.ts'
 
 export interface HostedGateway extends AsyncDisposable {
@@ -31,8 +32,10 @@ export async function startHostedGateway(
       const { method, headers } = incoming
       const forwarded = request(`${models.url}${incoming.url}`, { method, headers }, (answer) => {
         response.writeHead(answer.statusCode ?? 500, answer.headers)
-        answer.pipe(response)
+        // An answer that breaks off does so here too.
+        pipeline(answer, response, () => {})
       })
+      forwarded.on('error', () => response.destroy())
       incoming.pipe(forwarded)
     } else {
       response.writeHead(404).end()

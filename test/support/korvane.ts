@@ -9,7 +9,8 @@ import { setTimeout as delay } from 'node:timers/promises'
 import { chromium, type Page } from 'playwright-core'
 import { onTestFailed } from 'vitest'
 
-const PAGE_TIMEOUT = 20_000
+/** For whatever a test waits for in a page. */
+const PAGE_TIMEOUT = 15_000
 
 /** A user's home folder, in which a test starts the real program as often as it likes. */
 export interface KorvaneHome extends AsyncDisposable {
@@ -31,10 +32,9 @@ export interface RunningKorvane {
 /** When the test fails, it shows what the program printed. */
 export function createKorvaneHome(): KorvaneHome {
   const folder = mkdtempSync(join(tmpdir(), 'korvane-home-'))
-  const hosts: ChildProcess[] = []
-  const outputs: string[] = []
+  const started: { host: ChildProcess; output: string }[] = []
   onTestFailed(() => {
-    for (const output of outputs) console.error(`Korvane printed:\n${output}`)
+    for (const { output } of started) console.error(`Korvane printed:\n${output}`)
   })
 
   return {
@@ -45,16 +45,16 @@ export function createKorvaneHome(): KorvaneHome {
         env: { ...userEnvironment(folder), KORVANE_WINDOW_DEBUGGING_PORT: `${port}`, ...environment },
         stdio: ['ignore', 'pipe', 'pipe'],
       })
-      const number = hosts.push(host) - 1
-      outputs[number] = ''
+      const run = { host, output: '' }
+      started.push(run)
       for (const stream of [host.stdout, host.stderr]) {
         stream.setEncoding('utf8').on('data', (text: string) => {
-          outputs[number] += text
+          run.output += text
         })
       }
       return {
         page: () => findPage(host, port),
-        output: () => outputs[number] ?? '',
+        output: () => run.output,
         async end(signal) {
           if (signal) host.kill(signal)
           if (host.exitCode === null && host.signalCode === null) await once(host, 'exit')
@@ -64,7 +64,7 @@ export function createKorvaneHome(): KorvaneHome {
     },
     processes: () => findProcesses(folder),
     async [Symbol.asyncDispose]() {
-      for (const host of hosts) host.kill('SIGKILL')
+      for (const { host } of started) host.kill('SIGKILL')
       for (const id of findProcesses(folder)) kill(id)
       await rm(folder, { recursive: true, force: true, maxRetries: 10 })
     },
@@ -93,6 +93,7 @@ async function findPage(host: ChildProcess, port: number): Promise<Page> {
     const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`).catch(() => undefined)
     const page = browser?.contexts()[0]?.pages()[0]
     if (page) {
+      page.setDefaultTimeout(PAGE_TIMEOUT)
       await page.locator('#root > *').first().waitFor()
       return page
     }

@@ -17,6 +17,9 @@ export const BASH_WHITELIST: readonly string[] = [
 type ArgumentCheck = (args: string[]) => string | undefined
 
 const ARGUMENT_CHECKS: Readonly<Record<string, ArgumentCheck>> = {
+  // Whole folders may be searched, but not the databases that lie in them, which count as binary files.
+  grep: findMatch(/^-[^-]*[az]|^--(?:t|bi|nu)/),
+  diff: findMatch(/^-[^-]*a|^--te/),
   find: findMatch(/^-(?:exec|ok|delete|fprint|fls)/),
   // Long options may be shortened, and short ones be joined.
   sort: findMatch(/^-[^-]*o|^--(?:o|co|fil)/),
@@ -34,13 +37,12 @@ const ARGUMENT_CHECKS: Readonly<Record<string, ArgumentCheck>> = {
 
 /** Answers the argument that the sandbox can't let pass. */
 export function findForbiddenArgument(commandName: string, args: readonly ShellWord[]): string | undefined {
-  const texts = args.map(({ text }) => text)
-  // Whole folders may be searched, but not the databases that lie in them, which count as binary files.
-  if (commandName === 'grep') return texts.find((text) => /^-[^-]*[az]|^--(?:te|bi|nu)/.test(text))
-  if (commandName === 'diff') return texts.find((text) => /^-[^-]*a|^--te/.test(text))
-
   if (!Object.hasOwn(ARGUMENT_CHECKS, commandName)) return undefined
-  return ARGUMENT_CHECKS[commandName]?.(texts) ?? args.find((word) => word.isUnpredictable)?.text
+  const onlyReads = commandName === 'grep' || commandName === 'diff'
+  // A variable may hold an option, and a wildcard stand for a file whose name looks like one.
+  const isUnpredictable = ({ text, hasVariable, hasWildcard }: ShellWord) =>
+    hasVariable || (hasWildcard && !onlyReads && /^[-*?[]/.test(text))
+  return ARGUMENT_CHECKS[commandName]?.(args.map(({ text }) => text)) ?? args.find(isUnpredictable)?.text
 }
 
 function findMatch(pattern: RegExp): ArgumentCheck {
@@ -86,8 +88,8 @@ function isHarmlessSedScript(script: string): boolean {
   return true
 }
 
-/** Pipes, `system`, files to read, and functions and libraries called by name. */
-const UNSAFE_AWK = /(?<!\|)\|(?!\|)|\bsystem[\s\\]*\(|getline|ARGV|@[\s\\]*\w/
+/** Pipes, `system` (which needs no parentheses everywhere), files to read, and what is called or loaded by name. */
+const UNSAFE_AWK = /(?<!\|)\|(?!\|)|\bsystem\b|getline|ARGV|@[\s\\]*\w/
 
 function findAwkProgram(args: string[]): string | undefined {
   let position = 0

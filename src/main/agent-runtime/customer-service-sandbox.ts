@@ -1,19 +1,18 @@
-import { accessSync, constants } from 'node:fs'
+import { accessSync, constants, existsSync } from 'node:fs'
 import path from 'node:path'
-import { getDbDir } from '#main/config/container.ts'
 import { isDirectory } from '#main/utils/files.ts'
 import { SENSITIVE_FILES } from '#main/utils/path-security.ts'
 import { expandUserPath, getUserHomeDir, isPathInsideBoundary } from '#main/utils/paths.ts'
 import { createLogger } from '#shared/utils/logger.ts'
 import type { WorkspaceSettings } from '#types/config.ts'
 import { BASH_WHITELIST, findForbiddenArgument } from './customer-service-commands.ts'
-import { parseShellCommands, type ShellCommand, type ShellWord } from './shell-commands.ts'
+import { parseShellCommands, removeVariables, type ShellCommand, type ShellWord } from './shell-commands.ts'
 
 const logger = createLogger('SmartKf沙箱')
 
 const SKILL_MANAGER_ACTIONS = ['list', 'info', 'get-env']
 
-const MAX_PATH_LENGTH = 4096
+const DATABASE_FILES = [...SENSITIVE_FILES, 'scheduled-tasks.db-wal']
 
 export interface CustomerServiceRules extends Pick<WorkspaceSettings, 'skillDirs' | 'scriptDir'> {
   /** Where commands start. */
@@ -48,8 +47,9 @@ export function checkCustomerServiceCall(
 }
 
 function checkCommandLine(line: string, rules: CustomerServiceRules): string | undefined {
-  const commands = parseShellCommands(line)
-  if (!commands || (rules.platform === 'win32' && !isPlainForWindows(line, commands))) {
+  const isWindows = rules.platform === 'win32'
+  const commands = parseShellCommands(isWindows ? line.replaceAll('\\', '/') : line)
+  if (!commands || (isWindows && !isPlainForWindows(line, commands))) {
     return refuse('bash: 子 shell 语法', '智能客服会话禁止使用子 shell 语法')
   }
   for (const [command, folders] of trackFolders(commands, rules.workspaceDir)) {
@@ -69,7 +69,7 @@ function isPlainForWindows(line: string, commands: ShellCommand[]): boolean {
 }
 
 function checkCommand(
-  { words: [first, ...args], writesFile }: ShellCommand,
+  { words: [first, ...args], inputs, writesFile }: ShellCommand,
   folders: Folder[],
   rules: CustomerServiceRules,
 ): string | undefined {
@@ -80,25 +80,34 @@ function checkCommand(
   const isName = first.isPlain && !first.text.includes('=')
   const name = isName ? first.text.slice(first.text.lastIndexOf('/') + 1) : first.text
   if (!isName || !BASH_WHITELIST.includes(name)) return refuseCommand(name)
-  const database = args.find(({ text }) => folders.some((folder) => mayNameDatabase(text, folder)))
+  const database = [...args, ...inputs].find((word) =>
+    folders.some((folder) => mayNameDatabase(word, folder)),
+  )
   if (database) return refuse(`bash: ${name}`, `安全限制：禁止访问敏感系统文件 ${database.text}`)
   if (name === 'python' || name === 'python3') return checkPython(args, folders, rules)
   const argument = findForbiddenArgument(name, args)
   return argument === undefined ? undefined : refuseCommand(name, ` ${argument}`)
 }
 
-/** Quotes, wildcards and variables hide a name from the search of the whole text that every tab's commands pass. */
-function mayNameDatabase(word: string, folder: Folder): boolean {
-  const target = resolveFrom(
-    folder,
-    word
-      .replace(/\$\{?(\w+)\}?/g, (_, name) => process.env[name] ?? '')
-      // Lists and groups of patterns would take the matcher too long.
-      .replace(/\{.*\}/s, '*')
-      .replace(/[()]/g, '?'),
+/** Quotes, variables and wildcards hide a name from the search of the whole text that every tab's commands pass. */
+function mayNameDatabase({ text, hasWildcard }: ShellWord, folder: Folder): boolean {
+  const target = removeVariables(text).toLowerCase()
+  if (DATABASE_FILES.some((file) => target.includes(file))) return true
+
+  const name = target.slice(target.lastIndexOf('/') + 1)
+  const start = name.split(/[*?[]/, 1)[0] ?? ''
+  const end = name.split(/[*?\]]/).at(-1) ?? ''
+  const isMatch = (file: string) => file.startsWith(start) && file.endsWith(end)
+  if (!hasWildcard || !DATABASE_FILES.some(isMatch)) return false
+
+  const place = text.slice(0, text.lastIndexOf('/') + 1)
+  const isKnown = !/[$*?[]|^~[^/]/.test(place) && (folder !== undefined || /^[~/]/.test(place))
+  if (!isKnown) return true
+  // Not normalised: `..` behind a linked folder leads to the parent of the folder that the link names.
+  const fullPlace = /^[~/]/.test(place) ? place.replace(/^~/, getUserHomeDir) : `${folder}/${place}`
+  return (
+    /\/(?:proc|dev)\//.test(fullPlace) || DATABASE_FILES.some((file) => existsSync(`${fullPlace}/${file}`))
   )
-  if (target === undefined || target.length > MAX_PATH_LENGTH) return false
-  return SENSITIVE_FILES.some((file) => path.matchesGlob(path.join(getDbDir(), file), target))
 }
 
 function refuseCommand(name: string, detail = ''): string {

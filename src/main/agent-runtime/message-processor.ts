@@ -108,7 +108,8 @@ export class AgentMessageProcessor {
     if (!isFollowUp) this.#options.operationTracker.clear()
 
     let prompt: string | undefined = content
-    while (prompt !== undefined) {
+    // A stopped answer must not touch the agent any more: another message may have it.
+    while (prompt !== undefined && !signal.aborted) {
       const agent = await this.#options.ensureAgentReady()
       if (signal.aborted) return
       // What the user has added since the last decision needn't wait for the next.

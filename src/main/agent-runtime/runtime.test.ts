@@ -3,9 +3,9 @@ import { SystemConfigStore } from '#main/database/system-config-store.ts'
 import { setGlobalGatewayInstance } from '#main/gateway/gateway-instance.ts'
 import { provideTemporaryHome } from '#test/support/config-store.ts'
 import { type ModelServer, startModelServer } from '#test/support/model-server.ts'
+import { provideSessionManager } from '#test/support/session-manager.ts'
 import type { AgentTool } from '#types/agent-loop.ts'
 import type { ModelApiType, ModelConfigProfile } from '#types/config.ts'
-import type { SessionManager } from '#types/runtime.ts'
 import { AgentRuntime } from './index.ts'
 import { McpToolViewController, ToolLoader } from './neighbours.ts'
 
@@ -142,6 +142,24 @@ describe.each([
     )
     expect(textOf(server.requests[2]?.body)).toContain('画一个圆')
   })
+
+  test('a new runtime goes on from the saved history', async () => {
+    await using server = await startModelServer([['先看看。', { toolCall: 'look' }], ['看完了。'], ['记得']])
+    const sessions = provideSessionManager(home.folder)
+    const first = createRuntime(createProfile(server, api), [createTool('look')])
+    await first.waitUntilReady()
+    await sessions.saveUserMessage('tab-1', '看一下')
+    const answer = await read(first.sendMessage('看一下'))
+    await first.destroy()
+    await sessions.saveAssistantMessage('tab-1', answer, first.getExecutionSteps())
+
+    const second = createRuntime(createProfile(server, api), [createTool('look')])
+    await read(second.sendMessage('还记得吗'))
+    const request = textOf(server.requests[2]?.body)
+    expect(request).toMatch(/看一下.*先看看。.*"look".*\[历史工具结果已省略.*看完了。.*还记得吗/)
+    expect(request).not.toMatch(/korvane-tool|"error"|"is_error":true/)
+    expect(await sessions.readTurnCount('tab-1')).toBe(2)
+  })
 })
 
 /** The texts of one kind of message that a request carries. */
@@ -238,6 +256,60 @@ test('a tool that can not be stopped is left to itself', async () => {
   expect(textOf(server.requests[2]?.body)).not.toContain('太晚了')
 })
 
+test('an answer that was replaced leaves the new one alone, however late its reader goes on', async () => {
+  skipWaits(2000)
+  const slow = Promise.withResolvers<void>()
+  await using server = await startModelServer([refusal('overloaded'), ['新', { wait: slow.promise }, '的']])
+  const runtime = createRuntime(createProfile(server))
+  const old = runtime.sendMessage('旧')
+  expect(await old.next()).toEqual({ done: false, value: '\n\n' })
+  const answer = read(runtime.sendMessage('新'))
+  await vi.waitFor(() => expect(server.requests).toHaveLength(2))
+  expect(await old.next()).toEqual({ done: true, value: undefined })
+  slow.resolve()
+  expect(await answer).toBe('新的')
+})
+
+test('a run that is given up late takes nothing from the message that came meanwhile', async () => {
+  await using server = await startModelServer([[{ toolCall: 'hang' }], ['二'], ['三']])
+  let giveUp: (() => void) | undefined
+  const { setTimeout } = globalThis
+  const hang = createTool('hang', () => {
+    vi.spyOn(globalThis, 'setTimeout').mockImplementation(((callback: () => void, delay = 0, ...args: []) => {
+      if (delay === 3000 && args.length === 0) giveUp ??= callback
+      return setTimeout(callback, delay, ...args)
+    }) as typeof setTimeout)
+    runtime.injectSupplementary('别等了')
+    return new Promise(() => {})
+  })
+  const runtime = createRuntime(createProfile(server), [hang])
+  const old = read(runtime.sendMessage('第一'))
+  await vi.waitFor(() => expect(giveUp).toBeDefined())
+  await runtime.stopGeneration()
+  await read(runtime.sendMessage('第二'))
+  giveUp?.()
+  await old
+  await read(runtime.sendMessage('第三'))
+  expect(getTexts(server, 2, 'user')).toEqual(['第一', '第二', expect.stringContaining('第三')])
+})
+
+test('a stop while the history is being restored loses none of it', async () => {
+  await using server = await startModelServer([['好']])
+  const sessions = provideSessionManager(home.folder)
+  await sessions.saveUserMessage('tab-1', '早')
+  await sessions.saveAssistantMessage('tab-1', '早上好')
+  const { loadContextMessages } = sessions
+  const answer = new Promise<string>((resolve) => {
+    vi.spyOn(sessions, 'loadContextMessages').mockImplementation((...request) => {
+      void runtime.stopGeneration().then(() => resolve(read(runtime.sendMessage('记得吗'))))
+      return loadContextMessages.apply(sessions, request)
+    })
+  })
+  const runtime = createRuntime(createProfile(server))
+  await answer
+  expect(getTexts(server, 0, 'user')).toEqual(['早', expect.stringContaining('记得吗')])
+})
+
 test('a shortened transcript is whole again after its run, also when the reader leaves early', async () => {
   const long = '很长'.repeat(2000)
   const pending = { wait: new Promise(() => {}) }
@@ -316,25 +388,20 @@ test('a scheduled task sees only the previous round; another tab has a transcrip
   expect(getTexts(server, 2, 'user')).toEqual(['二', expect.stringContaining('三')])
   expect(getTexts(server, 2, 'system')).toHaveLength(1)
 
-  await runtime.setSessionId('tab-2')
+  const moved = runtime.setSessionId('tab-2')
   await read(runtime.sendMessage('四'))
+  await moved
   expect(getTexts(server, 3, 'user')).toEqual([expect.stringMatching(/session=tab-2[\s\S]*四/)])
 })
 
-test('each message raises the turn count, if there is a history', async () => {
+test('a turn count that can not be written holds up no answer', async () => {
   await using server = await startModelServer(() => ['好'])
+  const sessions = provideSessionManager(home.folder)
   const runtime = createRuntime(createProfile(server))
-  await runtime.waitUntilReady()
-  const writeTurnCount = vi.fn(async () => {})
-  const sessions = { readTurnCount: async () => 3, writeTurnCount } as Partial<SessionManager>
-  setGlobalGatewayInstance({ getAllTabs: () => [], getSessionManager: () => sessions } as never)
   await read(runtime.sendMessage('一'))
-  writeTurnCount.mockRejectedValueOnce(new Error('磁盘已满'))
+  vi.spyOn(sessions, 'writeTurnCount').mockRejectedValueOnce(new Error('磁盘已满'))
   expect(await read(runtime.sendMessage('二'))).toBe('好')
-  expect(writeTurnCount.mock.calls).toEqual([
-    ['tab-1', 4],
-    ['tab-1', 4],
-  ])
+  expect(await sessions.readTurnCount('tab-1')).toBe(1)
 })
 
 test('a failed start is final, and everyone who needs the agent learns why', async () => {

@@ -152,8 +152,10 @@ export class AgentRuntime {
     return agent
   }
 
-  /** The new agent goes on with the old one's transcript. */
+  /** The new agent goes on with the old one's transcript. Does nothing when the old one was replaced already. */
   async #replaceAgent(oldAgent: AgentLoop): Promise<void> {
+    if (this.#instanceManager.agent !== oldAgent) return
+    this.#messageProcessor.closeTranscript()
     this.#installAgent(
       await this.#initializer.recreateAgent(oldAgent, this.#tools.current, this.#systemPrompt.prompt),
     )
@@ -178,12 +180,14 @@ export class AgentRuntime {
     this.#isAnswering = true
     try {
       await this.#prepareAnswer()
-      if (!isAutoContinue) await this.#raiseTurnCount()
+      // The history may be busy, and no answer depends on the count.
+      const counted = isAutoContinue ? undefined : this.#raiseTurnCount()
       yield* this.#messageProcessor.sendMessage(content, {
         signal: answer.signal,
         maxContinuations: autoContinue ? maxContinuations : 0,
         isAutoContinue,
       })
+      await counted
     } catch (error) {
       if (!answer.signal.aborted) throw error
     } finally {
@@ -234,12 +238,10 @@ export class AgentRuntime {
     this.#stopAnswer()
     const { agent } = this.#instanceManager
     if (!agent) return
-    this.#messageProcessor.closeTranscript()
     logger.info('🔄 重新创建 Agent 实例...')
-    const replaced = this.#replaceAgent(agent)
-    // The next message waits for the new agent; without one, it makes do with the old.
-    this.#ready = replaced.catch(() => undefined)
-    await replaced
+    // The saved history must be there before it can move along, and the next message waits for the new agent.
+    this.#ready = this.#ready.then(() => this.#replaceAgent(agent))
+    await this.#ready
   }
 
   #stopAnswer(): void {
@@ -348,22 +350,24 @@ export class AgentRuntime {
   async setSessionId(sessionId: string): Promise<void> {
     if (sessionId === this.runtimeConfig.sessionId) return
     logger.info(`切换会话: ${this.runtimeConfig.sessionId} -> ${sessionId}`)
-    await this.#ready
-    const oldAgent = this.#getAgent()
     this.#stopAnswer()
-    // A build that ended later would bring the old tab's prompt.
+    // A message that comes meanwhile waits for the new tab's agent and prompt.
+    this.invalidateSystemPrompt()
+    this.#ready = this.#ready.then(() => this.#moveTo(sessionId))
+    await this.#ready
     await this.initializeSystemPrompt()
+  }
 
+  async #moveTo(sessionId: string): Promise<void> {
+    const oldAgent = this.#getAgent()
     this.runtimeConfig.sessionId = sessionId
     this.#tools.setSessionId(sessionId)
     this.#initializer.updateSessionId(sessionId)
     this.#messageHandler.updateSessionId(sessionId)
     this.#tools.setBuiltins(await this.#initializer.loadTools())
-    this.invalidateSystemPrompt()
     this.#installAgent(await this.#initializer.recreateAgent(oldAgent, this.#tools.current, '', false))
     await this.#historyManager.loadHistoryToContext()
     logger.info(`Agent 已重新创建,工具数量: ${this.#tools.current.length}`)
-    await this.initializeSystemPrompt()
   }
 
   // ------------------------------------------------------------------------------------------ Tools

@@ -35,7 +35,7 @@ test('an answer counts once, by estimates and by reported tokens', async () => {
   const billing = new ModelUsageBillingService()
   const settled = await Promise.all([
     billing.settleCompleted(createRuntime(), context),
-    billing.settleInterruptedOnce(createRuntime(), context),
+    billing.settleInterruptedOnce({ ...createRuntime(), getModelId: () => 'changed meanwhile' }, context),
   ])
   expect(settled).toEqual([
     {

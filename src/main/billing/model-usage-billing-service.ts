@@ -74,7 +74,8 @@ export class ModelUsageBillingService {
     label: string,
   ): Promise<UsageSettlementResult | undefined> {
     const { sessionId, sentAt, startTime, response } = context
-    const key = `${sessionId}:${sentAt || startTime}:${runtime.getModelId() || 'unknown'}`
+    // Without the model: the runtime may get another one before a failure reports the answer's end again.
+    const key = `${sessionId}:${sentAt || startTime}`
     this.#forgetOldKeys()
     if (this.#settledKeys.has(key)) {
       logger.info(`跳过重复结算: ${key}`)

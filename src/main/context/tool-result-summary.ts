@@ -53,13 +53,15 @@ export function buildStructuredSummary(text: string, options: SummaryOptions): s
 
 /** The lines that tell of trouble, with their neighbours and numbers. */
 function pickImportantLines(lines: readonly string[]): string[] {
-  const positions = lines.flatMap((line, position) =>
-    IMPORTANT_LINE_RE.test(line) ? [position - 1, position, position + 1] : [],
-  )
-  return [...new Set(positions)]
-    .filter((position) => position >= 0 && position < lines.length)
-    .slice(0, MAX_IMPORTANT_LINES)
-    .map((position) => `${position + 1}: ${lines[position]}`)
+  const picked = new Set<string>()
+  for (let position = 0; position < lines.length && picked.size < MAX_IMPORTANT_LINES; position++) {
+    if (!IMPORTANT_LINE_RE.test(lines[position]!)) continue
+    const start = Math.max(0, position - 1)
+    lines.slice(start, position + 2).forEach((line, offset) => {
+      picked.add(`${start + offset + 1}: ${line}`)
+    })
+  }
+  return [...picked].slice(0, MAX_IMPORTANT_LINES)
 }
 
 function buildToolSpecificHint(toolName: string, toolArguments: Record<string, unknown> = {}): string[] {

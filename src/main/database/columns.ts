@@ -14,6 +14,12 @@ export function addMissingColumn(
 ): boolean {
   if (hasColumn(db, table, column)) return false
   beforeAdding?.()
-  db.exec(`ALTER TABLE ${table} ADD COLUMN ${column} ${type}`)
-  return true
+  try {
+    db.exec(`ALTER TABLE ${table} ADD COLUMN ${column} ${type}`)
+    return true
+  } catch (error) {
+    // Another process that starts on the same file may have been faster.
+    if (hasColumn(db, table, column)) return false
+    throw error
+  }
 }

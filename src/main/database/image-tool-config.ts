@@ -92,18 +92,20 @@ export function saveImageToolConfigProfiles(db: Database, drafts: readonly ToolC
 
 /** Adds the profile or replaces the one with its id. */
 export function saveImageToolConfigProfile(db: Database, draft: ToolConfigProfileDraft) {
-  const profiles: ToolConfigProfileDraft[] = imageProfiles.read(db)
-  const name = draft.name?.trim() || draft.model || '未命名生图配置'
-  const profile = placeProfile(profiles, { ...draft, name }, 'image-tool-')
-  imageProfiles.save(db, profiles)
-  return profile
+  return imageProfiles.change(db, () => {
+    const profiles: ToolConfigProfileDraft[] = imageProfiles.read(db)
+    const name = draft.name?.trim() || draft.model || '未命名生图配置'
+    const profile = placeProfile(profiles, { ...draft, name }, 'image-tool-')
+    imageProfiles.write(db, profiles)
+    return profile
+  })
 }
 
 export function deleteImageToolConfigProfile(db: Database, id: string): void {
-  imageProfiles.save(
-    db,
-    imageProfiles.read(db).filter((profile) => profile.id !== id),
-  )
+  imageProfiles.change(db, () => {
+    const others = imageProfiles.read(db).filter((profile) => profile.id !== id)
+    imageProfiles.write(db, others)
+  })
 }
 
 /** The profile that the tab chose, else the default one. */

@@ -3,6 +3,7 @@ import { createLogger } from '#shared/utils/logger.ts'
 import type { Database, ModelConfigDraft, ModelConfigProfileDraft } from '#types/config.ts'
 import { getKeyValueBatch, setKeyValue } from './key-value.ts'
 import {
+  changeModelConfigs,
   clearModelConfigCache,
   DEFAULT_PROFILE_ID,
   getUnprofiledModelConfig,
@@ -10,7 +11,7 @@ import {
   normalizeKorvaneResponsesConfig,
   readModelConfigProfiles,
   saveModelConfigProfile,
-  saveModelConfigProfiles,
+  writeModelConfigProfiles,
 } from './model-config.ts'
 
 const logger = createLogger('ModelConfig')
@@ -74,19 +75,20 @@ export function refreshModelProfileTokenDefaults(db: Database): void {
   const marker = getKeyValueBatch(db, 'workspace_settings', [TOKEN_DEFAULTS_MARKER])
   if (marker[TOKEN_DEFAULTS_MARKER] === 'done') return
 
-  const profiles = readModelConfigProfiles(db)
-  const refreshed = profiles.map((profile) => {
-    const contextWindow = getContextWindowFromModelId(profile.modelId)
-    const maxTokens = getMaxTokensFromModelId(profile.modelId, contextWindow)
-    return { ...profile, contextWindow, maxTokens, lastFetched: Date.now() }
+  const count = changeModelConfigs(db, () => {
+    const profiles = readModelConfigProfiles(db)
+    const refreshed = profiles.map((profile) => {
+      const contextWindow = getContextWindowFromModelId(profile.modelId)
+      const maxTokens = getMaxTokensFromModelId(profile.modelId, contextWindow)
+      return { ...profile, contextWindow, maxTokens, lastFetched: Date.now() }
+    })
+    const changed = refreshed.filter(
+      ({ contextWindow, maxTokens }, position) =>
+        contextWindow !== profiles[position]?.contextWindow || maxTokens !== profiles[position]?.maxTokens,
+    )
+    if (changed.length > 0) writeModelConfigProfiles(db, refreshed)
+    setKeyValue(db, 'workspace_settings', TOKEN_DEFAULTS_MARKER, 'done')
+    return changed.length
   })
-  const changed = refreshed.filter(
-    ({ contextWindow, maxTokens }, position) =>
-      contextWindow !== profiles[position]?.contextWindow || maxTokens !== profiles[position]?.maxTokens,
-  )
-  if (changed.length > 0) {
-    saveModelConfigProfiles(db, refreshed)
-    logger.info(`🔄 已按当前模型规则一次性刷新 ${changed.length} 个模型配置的 contextWindow/maxTokens`)
-  }
-  setKeyValue(db, 'workspace_settings', TOKEN_DEFAULTS_MARKER, 'done')
+  if (count > 0) logger.info(`🔄 已按当前模型规则一次性刷新 ${count} 个模型配置的 contextWindow/maxTokens`)
 }

@@ -129,6 +129,13 @@ test('one profile is added or replaced in its place', () => {
   expect(getModelConfigProfile(db, 'gone')?.id).toBe('a')
 })
 
+test('profiles that are added at the same moment do not replace each other', () => {
+  const clock = vi.spyOn(Date, 'now').mockReturnValue(1000)
+  for (const modelId of ['a', 'b', 'c']) saveModelConfigProfile(db, draft(modelId, { id: undefined }))
+  clock.mockRestore()
+  expect(getModelConfigProfiles(db).map(({ modelId }) => modelId)).toEqual(['a', 'b', 'c'])
+})
+
 test('the active configuration is the default profile, else the single one, else that of the environment', () => {
   vi.stubEnv('AI_API_KEY', 'key-environment')
   vi.stubEnv('AI_BASE_URL', 'https://environment.test')

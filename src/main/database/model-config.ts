@@ -10,7 +10,7 @@ import type {
 } from '#types/config.ts'
 import { getEnvironmentModelConfig } from './environment-model-config.ts'
 import {
-  checkpoint,
+  changeProfiles,
   chooseProfile,
   findDefaultPosition,
   placeProfile,
@@ -167,9 +167,21 @@ export function getModelConfigProfile(db: Database, id?: string | null): ModelCo
   return chooseProfile(getModelConfigProfiles(db), id)
 }
 
+/** Runs a change of the stored configurations, which takes effect whole or not at all. */
+export function changeModelConfigs<Result>(db: Database, change: () => Result): Result {
+  initModelConfigProfilesTable(db)
+  const result = changeProfiles(db, 'model_config_profiles', change)
+  clearModelConfigCache()
+  return result
+}
+
 /** Replaces the whole list. The first profile that is flagged default becomes the only default. */
 export function saveModelConfigProfiles(db: Database, drafts: readonly ModelConfigProfileDraft[]): void {
-  initModelConfigProfilesTable(db)
+  changeModelConfigs(db, () => writeModelConfigProfiles(db, drafts))
+}
+
+/** As above, as a part of a change. */
+export function writeModelConfigProfiles(db: Database, drafts: readonly ModelConfigProfileDraft[]): void {
   if (!Array.isArray(drafts) || drafts.length === 0) throw new Error('至少需要保留一个模型配置。')
 
   const kept: ModelConfigProfileDraft[] = drafts.slice(0, MAX_MODEL_PROFILES)
@@ -187,23 +199,26 @@ export function saveModelConfigProfiles(db: Database, drafts: readonly ModelConf
     }
   })
   replaceProfileRows(db, 'model_config_profiles', rows)
-  clearModelConfigCache()
 }
 
 /** Adds the profile or replaces the one with its id. */
 export function saveModelConfigProfile(db: Database, draft: ModelConfigProfileDraft) {
+  return changeModelConfigs(db, () => writeModelConfigProfile(db, draft))
+}
+
+function writeModelConfigProfile(db: Database, draft: ModelConfigProfileDraft) {
   const profiles: ModelConfigProfileDraft[] = readModelConfigProfiles(db)
   const name = draft.modelId || draft.name?.trim() || '未命名模型'
   const profile = placeProfile(profiles, { ...draft, name }, 'model-')
-  saveModelConfigProfiles(db, profiles)
+  writeModelConfigProfiles(db, profiles)
   return profile
 }
 
 export function deleteModelConfigProfile(db: Database, id: string): void {
-  saveModelConfigProfiles(
-    db,
-    readModelConfigProfiles(db).filter((profile) => profile.id !== id),
-  )
+  changeModelConfigs(db, () => {
+    const others = readModelConfigProfiles(db).filter((profile) => profile.id !== id)
+    writeModelConfigProfiles(db, others)
+  })
 }
 
 /**
@@ -239,30 +254,27 @@ export function getUnprofiledModelConfig(db: Database): ModelConfig | null {
 /** Saves one configuration as the profile `default` and as the single configuration that older versions read. */
 export function saveModelConfig(db: Database, draft: ModelConfigDraft): void {
   const config = normalizeKorvaneResponsesConfig(draft)
-  saveModelConfigProfile(db, { ...config, id: DEFAULT_PROFILE_ID, isDefault: true })
-
-  replaceRow(db, 'model_config', { id: 1, ...toRow(config), model_name: config.modelId })
-  checkpoint(db)
-  clearModelConfigCache()
+  changeModelConfigs(db, () => {
+    writeModelConfigProfile(db, { ...config, id: DEFAULT_PROFILE_ID, isDefault: true })
+    replaceRow(db, 'model_config', { id: 1, ...toRow(config), model_name: config.modelId })
+  })
   logger.info('✅ 默认模型配置已保存:', config.providerName, config.modelId)
 }
 
 export function updateModelContextWindow(db: Database, contextWindow: number): void {
   const lastFetched = Date.now()
-  const profile = chooseProfile(readModelConfigProfiles(db))
-  if (profile) saveModelConfigProfile(db, { ...profile, contextWindow, lastFetched })
-  db.prepare('UPDATE model_config SET context_window = ?, last_fetched = ? WHERE id = 1').run(
-    contextWindow,
-    lastFetched,
-  )
-  checkpoint(db)
-  clearModelConfigCache()
+  changeModelConfigs(db, () => {
+    const profile = chooseProfile(readModelConfigProfiles(db))
+    if (profile) writeModelConfigProfile(db, { ...profile, contextWindow, lastFetched })
+    db.prepare('UPDATE model_config SET context_window = ?, last_fetched = ? WHERE id = 1').run(
+      contextWindow,
+      lastFetched,
+    )
+  })
   logger.info('✅ 模型上下文窗口已更新:', contextWindow)
 }
 
 export function deleteModelConfig(db: Database): void {
-  initModelConfigProfilesTable(db)
-  db.transaction(() => db.exec('DELETE FROM model_config; DELETE FROM model_config_profiles'))()
-  clearModelConfigCache()
+  changeModelConfigs(db, () => db.exec('DELETE FROM model_config; DELETE FROM model_config_profiles'))
   logger.info('✅ 模型配置已删除')
 }

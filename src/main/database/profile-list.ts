@@ -36,7 +36,7 @@ export function placeProfile<
   const now = Date.now()
   const profile = {
     ...draft,
-    id: draft.id || `${idPrefix}${now}`,
+    id: draft.id || makeId(profiles, idPrefix, now),
     sortOrder: stored?.sortOrder ?? profiles.length,
     createdAt: stored?.createdAt ?? now,
     updatedAt: now,
@@ -45,21 +45,38 @@ export function placeProfile<
   return profile
 }
 
-/** Replaces every row of the table by the given ones, or changes nothing. */
+/** Two profiles that are added within one millisecond must not share an id: the second would replace the first. */
+function makeId(profiles: readonly { id?: string }[], prefix: string, time: number): string {
+  const id = `${prefix}${time}`
+  return profiles.some((profile) => profile.id === id) ? makeId(profiles, prefix, time + 1) : id
+}
+
+/**
+ * Runs a change of the table's rows, which takes effect whole or not at all. No other process can write between
+ * what `change` reads and what it writes.
+ */
+export function changeProfiles<Result>(db: Database, tableName: string, change: () => Result): Result {
+  const result = db.transaction(() => {
+    // Deletes nothing, but takes the write lock before anything is read.
+    db.exec(`DELETE FROM ${tableName} WHERE FALSE`)
+    return change()
+  })()
+  checkpoint(db)
+  return result
+}
+
+/** Belongs inside `changeProfiles`: a failure half-way must not stand. */
 export function replaceProfileRows(
   db: Database,
   tableName: string,
   rows: readonly Record<string, SqlValue | undefined>[],
 ): void {
-  db.transaction(() => {
-    db.exec(`DELETE FROM ${tableName}`)
-    for (const row of rows) replaceRow(db, tableName, row)
-  })()
-  checkpoint(db)
+  db.exec(`DELETE FROM ${tableName}`)
+  for (const row of rows) replaceRow(db, tableName, row)
 }
 
 /** Copies what it can of the write-ahead log into the file. What was committed is safe without it. */
-export function checkpoint(db: Database): void {
+function checkpoint(db: Database): void {
   try {
     db.pragma('wal_checkpoint(PASSIVE)')
   } catch (error) {

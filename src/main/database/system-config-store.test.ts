@@ -5,6 +5,7 @@ import path from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { provideTemporaryHome } from '#test/support/config-store.ts'
 import { Database } from './database.ts'
+import { saveModelConfigProfile } from './model-config.ts'
 import { SystemConfigStore } from './system-config-store.ts'
 
 const home = provideTemporaryHome()
@@ -150,6 +151,31 @@ test('a write that another process holds up fails and changes nothing', () => {
   expect(() => store.setAppSetting('language', 'zh')).toThrow('database is locked')
   other.close()
   expect(store.getAppSetting('language')).toBe('en')
+})
+
+test('another process cannot change a list between its read and its replacement', () => {
+  const db = SystemConfigStore.getInstance().getDb()
+  const other = new Database(databaseFile())
+  const model = { providerType: 'custom', providerId: 'own', providerName: 'Own', baseUrl: '', apiKey: '' }
+  const refused = vi.fn()
+  try {
+    saveModelConfigProfile(db, {
+      ...model,
+      modelId: 'a',
+      // Asked for after the stored list was read.
+      get name() {
+        expect(() => saveModelConfigProfile(other, { ...model, modelId: 'b' })).toThrow('database is locked')
+        refused()
+        return ''
+      },
+    })
+    expect(refused).toHaveBeenCalled()
+    saveModelConfigProfile(other, { ...model, modelId: 'c' })
+  } finally {
+    other.close()
+  }
+  const models = SystemConfigStore.getInstance().getModelConfigProfiles()
+  expect(models.map(({ modelId }) => modelId)).toEqual(['a', 'c'])
 })
 
 test('a stored provider routing wins over the built-in one, even when it is empty', () => {

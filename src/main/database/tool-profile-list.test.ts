@@ -146,3 +146,12 @@ test('the single image configuration of an older version begins the list, unless
     },
   ])
 })
+
+test('the configuration of an older version replaces no profiles that another process has saved since', () => {
+  expect(imageIds()).toEqual([])
+  db.exec(`
+    INSERT INTO tool_config_image_generation VALUES (1, 'old', 'https://former.test', 'key', 'gemini');
+    INSERT INTO image_tool_config_profiles VALUES ('new', 'new', 'korvane', 'new', '', 'key', 1, 0, 1, 1);
+  `)
+  expect(images.getMigratedImageToolConfigProfiles(db)).toMatchObject([{ id: 'new' }])
+})

@@ -1,9 +1,9 @@
 import { createLogger, type Logger } from '#shared/utils/logger.ts'
 import type { Database, ToolConfigProfile, ToolConfigProfileDraft } from '#types/config.ts'
 import { addMissingColumn } from './columns.ts'
-import { chooseProfile, findDefaultPosition, replaceProfileRows } from './profile-list.ts'
+import { changeProfiles, chooseProfile, findDefaultPosition, replaceProfileRows } from './profile-list.ts'
 
-const MAX_TOOL_PROFILES = 10
+export const MAX_TOOL_PROFILES = 10
 
 export type ToolEndpoint = Pick<ToolConfigProfile, 'provider' | 'model' | 'apiUrl'>
 
@@ -78,8 +78,11 @@ export class ToolProfileList {
       let profiles = this.#lists.get(db) ?? this.read(db)
       const first = profiles.length === 0 && makeFirst?.()
       if (first) {
-        this.save(db, [first])
-        profiles = this.read(db)
+        profiles = this.change(db, () => {
+          // The remembered list may be older than another process's.
+          if (this.read(db).length === 0) this.write(db, [first])
+          return this.read(db)
+        })
       }
       this.#lists.set(db, profiles)
       return profiles.map((profile) => ({ ...profile }))
@@ -124,10 +127,22 @@ export class ToolProfileList {
       .all()
   }
 
+  /** Runs a change of the list, which takes effect whole or not at all. */
+  change<Result>(db: Database, change: () => Result): Result {
+    this.initTable(db)
+    const result = changeProfiles(db, this.#kind.tableName, change)
+    this.clearCache()
+    return result
+  }
+
   /** Replaces the whole list. */
   save(db: Database, drafts: readonly ToolConfigProfileDraft[]): void {
+    this.change(db, () => this.write(db, drafts))
+  }
+
+  /** As above, as a part of a change. */
+  write(db: Database, drafts: readonly ToolConfigProfileDraft[]): void {
     const { tableName, idPrefix, label } = this.#kind
-    this.initTable(db)
     if (!Array.isArray(drafts) || drafts.length === 0) throw new Error(`至少需要保留一个${label}工具配置。`)
 
     const defaultPosition = findDefaultPosition(drafts)
@@ -148,7 +163,6 @@ export class ToolProfileList {
       }
     })
     replaceProfileRows(db, tableName, rows)
-    this.clearCache()
   }
 
   /** The profile that the tab chose, else the default one. */

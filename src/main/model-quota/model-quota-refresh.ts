@@ -37,7 +37,7 @@ export async function refreshModelQuotaFromServer(
 
 /**
  * Reads the account's count back after an answer that the gateway billed, and gives it when the service told one.
- * The charge may appear a moment after the answer, hence the attempts. Only a failing database reaches the caller.
+ * The charge may appear a moment after the answer, hence the attempts. Never fails.
  */
 export async function refreshModelQuotaAfterServerBilling(
   store: SystemConfigStore,
@@ -55,9 +55,17 @@ export async function refreshModelQuotaAfterServerBilling(
       latest = answer
       if (answer.used !== readNumberSetting(store, getModelQuotaUsedKey(store, quotaId))) break
     } catch (error) {
-      if (attempt === attempts) billingLogger.warn(`服务器配额刷新失败: ${getErrorMessage(error)}`)
+      if (attempt === attempts) logRefreshFailure(error)
     }
   }
-  if (latest) storeQuotaAnswer(store, quotaId, latest)
+  try {
+    if (latest) storeQuotaAnswer(store, quotaId, latest)
+  } catch (error) {
+    logRefreshFailure(error)
+  }
   return latest?.used
+}
+
+function logRefreshFailure(error: unknown): void {
+  billingLogger.warn(`服务器配额刷新失败: ${getErrorMessage(error)}`)
 }

@@ -134,11 +134,17 @@ test('after a billed answer the count is read until the charge shows', async () 
   const store = SystemConfigStore.getInstance()
   store.setAppSetting('model_quota_used_a', '500')
   const answers = [500, 500, 'error', 500, 500, 620].map((used) => (used === 'error' ? 503 : { used }))
-  await using gateway = await startHostedGateway(() => answers.shift() ?? 503)
+  let later: object | number = 503
+  await using gateway = await startHostedGateway(() => answers.shift() ?? later)
   const refresh = () => refreshModelQuotaAfterServerBilling(store, 'key-a', 6, gateway.origin)
 
   expect(await refresh()).toBe(620)
   expect(waits).toEqual([100, 100, 100, 100, 100])
   expect(await refresh()).toBeUndefined()
   expect(store.getAppSetting('model_quota_used_a')).toBe('620')
+
+  // The answer was given: no failure here may reach its reader.
+  later = { used: 700 }
+  store.getDb().exec('DROP TABLE workspace_settings')
+  expect(await refresh()).toBe(700)
 })

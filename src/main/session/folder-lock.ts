@@ -1,3 +1,11 @@
+import { mkdirSync, statSync } from 'node:fs'
+import path from 'node:path'
+import { setTimeout as delay } from 'node:timers/promises'
+import { tryLockFile } from '#main/utils/file-lock.ts'
+import { safeRemove } from '#main/utils/files.ts'
+
+const RETRY_INTERVAL = 5
+
 /** Shared by all stores of the process: after a reload of the workspace two of them can cover the same folder. */
 const lastInLine = new Map<string, Promise<void>>()
 
@@ -8,9 +16,39 @@ export async function withFolderLock<T>(folder: string, task: () => Promise<T>):
   lastInLine.set(folder, finished)
   await previous
   try {
+    using _lock = await lockOutOtherHosts(`${folder}.lock`)
     return await task()
   } finally {
     if (lastInLine.get(folder) === finished) lastInLine.delete(folder)
     finish()
   }
+}
+
+/** Hosts of other users, or in containers, can be set to the same folder. The file is there only while it is locked. */
+async function lockOutOtherHosts(file: string): Promise<Disposable | undefined> {
+  try {
+    mkdirSync(path.dirname(file), { recursive: true })
+    while (true) {
+      const inode = getInode(file)
+      const lock = tryLockFile(file)
+      // The previous holder has removed the file that it locked, and another host may have locked a new one since.
+      if (lock && inode !== undefined && inode === getInode(file)) {
+        return {
+          [Symbol.dispose]() {
+            safeRemove(file)
+            lock.close()
+          },
+        }
+      }
+      lock?.close()
+      if (!lock) await delay(RETRY_INTERVAL)
+    }
+  } catch {
+    // What lies on a read-only or full disk can still be read.
+    return undefined
+  }
+}
+
+function getInode(file: string): number | undefined {
+  return statSync(file, { throwIfNoEntry: false })?.ino
 }

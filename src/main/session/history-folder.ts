@@ -1,14 +1,16 @@
+import { statSync } from 'node:fs'
 import { mkdir, readdir, rename, rm } from 'node:fs/promises'
 import path from 'node:path'
 import { isDirectory } from '#main/utils/files.ts'
 import { syncToDisk } from './durable-files.ts'
-import { getManifestFile, readManifest } from './history-shards.ts'
+import { getManifestFile } from './history-shards.ts'
 
 /**
  * Other versions of a history lie beside its folder: a new one until it is put in place, the old one until it is
  * removed. The manifest is written last and removed first, so a version that has one is whole.
  */
 const SIBLING_SUFFIX = /^\.[a-z]+-\d+-(\d+)$/
+const CONVERSION = /\.migrating-\d+-\d+$/
 
 function getSibling(folder: string, purpose: string): string {
   return `${folder}.${purpose}-${process.pid}-${Date.now()}`
@@ -32,7 +34,11 @@ export async function withSibling<T>(
   purpose: string,
   task: (sibling: string) => Promise<T>,
 ): Promise<T> {
-  for (const leftover of await findSiblings(folder)) await removeWhole(leftover).catch(() => {})
+  for (const leftover of await findSiblings(folder)) {
+    // Must not be taken for the latest version if this replacement is broken off too.
+    await rm(getManifestFile(leftover), { force: true })
+    await rm(leftover, { recursive: true, force: true }).catch(() => {})
+  }
   const sibling = getSibling(folder, purpose)
   try {
     await mkdir(sibling)
@@ -55,7 +61,8 @@ export async function putInPlace(sibling: string, folder: string): Promise<void>
 /** Brings back a history whose replacement was broken off. False when there is none. */
 export async function recoverFolder(folder: string): Promise<boolean> {
   for (const sibling of await findSiblings(folder)) {
-    if (!(await readManifest(sibling))) continue
+    // A conversion is made anew: the older file is still there, and an older version may have added to it since.
+    if (CONVERSION.test(sibling) || !statSync(getManifestFile(sibling), { throwIfNoEntry: false })) continue
     await rm(folder, { recursive: true, force: true })
     await rename(sibling, folder)
     return true

@@ -87,8 +87,14 @@ async function findLastLineStart(handle: FileHandle, size: number): Promise<numb
 }
 
 async function readBlock(handle: FileHandle, start: number, end: number): Promise<Buffer> {
-  const { buffer, bytesRead } = await handle.read(Buffer.allocUnsafe(end - start), 0, end - start, start)
-  const block = buffer.subarray(0, bytesRead)
+  const { buffer: block, bytesRead } = await handle.read(
+    Buffer.allocUnsafe(end - start),
+    0,
+    end - start,
+    start,
+  )
+  // A rewrite would drop what is missing for good.
+  if (bytesRead < end - start) throw new Error('历史文件读取不完整')
   // Files from elsewhere may end their lines with these. Inside a JSON text they are always escaped.
   for (let at = block.indexOf(CARRIAGE_RETURN); at >= 0; at = block.indexOf(CARRIAGE_RETURN, at + 1)) {
     block[at] = LINE_FEED

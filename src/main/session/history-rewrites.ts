@@ -12,6 +12,7 @@ import { copyFileIfExists, syncToDisk } from './durable-files.ts'
 import { putInPlace, withSibling } from './history-folder.ts'
 import { parseLine, readMessages } from './history-lines.ts'
 import {
+  appendLine,
   countLines,
   findShards,
   measureShards,
@@ -32,6 +33,16 @@ export async function appendWithCompaction(
   shards: Shard[],
   answer: SessionMessage,
 ): Promise<void> {
+  try {
+    await rewriteWithAnswer(folder, shards, answer)
+  } catch (error) {
+    // The file changes of a history from elsewhere may make no sense. The answer must not be lost for that.
+    if (!(error instanceof TypeError)) throw error
+    await appendLine(folder, shards, answer)
+  }
+}
+
+async function rewriteWithAnswer(folder: string, shards: Shard[], answer: SessionMessage): Promise<void> {
   const changes: FileChangeLocation[] = []
   let lineCount = 0
   for await (const line of readHistoryLines(folder, shards)) {

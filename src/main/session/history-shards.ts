@@ -1,10 +1,10 @@
 import { statSync } from 'node:fs'
-import { appendFile, readdir, readFile, truncate } from 'node:fs/promises'
+import { appendFile, readdir, truncate } from 'node:fs/promises'
 import path from 'node:path'
-import { isFile } from '#main/utils/files.ts'
+import { safeReadFile } from '#main/utils/files.ts'
 import type { SessionMessage } from '#types/session-message.ts'
 import { replaceFile, syncToDisk } from './durable-files.ts'
-import { parseLine, readLines, readLinesBackward, readMessages, repairLastLine } from './history-lines.ts'
+import { parseLine, readLines, readLinesBackward, readMessages } from './history-lines.ts'
 
 /** Only a single longer line makes a larger shard. */
 export const SESSION_SHARD_TARGET_BYTES = 80 * 1024 * 1024
@@ -33,9 +33,9 @@ export function getManifestFile(folder: string): string {
 }
 
 /** Nothing when the manifest is missing or wrong: the shards themselves then tell what there is. */
-export async function readManifest(folder: string): Promise<Shard[] | undefined> {
+export function readManifest(folder: string): Shard[] | undefined {
   try {
-    const { version, format, shards } = JSON.parse(await readFile(getManifestFile(folder), 'utf8'))
+    const { version, format, shards } = JSON.parse(safeReadFile(getManifestFile(folder)))
     return version === MANIFEST_VERSION && format === MANIFEST_FORMAT && areShards(shards)
       ? shards
       : undefined
@@ -82,13 +82,26 @@ export async function findShards(folder: string): Promise<Shard[]> {
   )
 }
 
-/** Leaves out the shards without a file. A count is kept only while the size is the one it was taken at. */
-export function measureShards(folder: string, shards: Shard[]): Shard[] {
-  return shards.flatMap(({ name, size: knownSize, messageCount }) => {
-    const size = statSync(path.join(folder, name), { throwIfNoEntry: false })?.size
-    if (size === undefined) return []
-    return { name, size, messageCount: size === knownSize ? messageCount : 0 }
-  })
+/** The listed shards that have a file, and the next ones: a manifest from elsewhere may end before they do. */
+export function measureShards(folder: string, listed: Shard[]): Shard[] {
+  const shards = listed.flatMap((shard) => measureShard(folder, shard) ?? [])
+  let next = measureShard(folder, getNextShard(shards))
+  while (next) {
+    shards.push(next)
+    next = measureShard(folder, getNextShard(shards))
+  }
+  return shards
+}
+
+/** A count is kept only while the size is the one it was taken at. */
+function measureShard(folder: string, { name, size: knownSize, messageCount }: Shard): Shard | undefined {
+  const size = statSync(path.join(folder, name), { throwIfNoEntry: false })?.size
+  return size === undefined ? undefined : { name, size, messageCount: size === knownSize ? messageCount : 0 }
+}
+
+function getNextShard(shards: Shard[]): Shard {
+  const number = Number(shards.at(-1)?.name.slice(6, 12) ?? 0) + 1
+  return { name: `shard-${String(number).padStart(6, '0')}.jsonl`, size: 0, messageCount: 0 }
 }
 
 /** Completes the counts that aren't known. */
@@ -129,8 +142,7 @@ function formatLine(message: SessionMessage): Buffer {
 function selectShard(shards: Shard[], line: Buffer): Shard {
   const last = shards.at(-1)
   if (last && (last.size === 0 || last.size + line.length <= SESSION_SHARD_TARGET_BYTES)) return last
-  const number = last ? Number(last.name.slice(6, 12)) + 1 : 1
-  const next = { name: `shard-${String(number).padStart(6, '0')}.jsonl`, size: 0, messageCount: 0 }
+  const next = getNextShard(shards)
   shards.push(next)
   return next
 }
@@ -147,8 +159,6 @@ export async function appendLine(folder: string, shards: Shard[], message: Sessi
   const shard = selectShard(shards, line)
   const isNew = shard !== previous
   const file = path.join(folder, shard.name)
-  // An append that a crash cut short may have left a file that the manifest doesn't list.
-  if (isNew && isFile(file)) shard.size = await repairLastLine(file)
   const { size } = shard
   try {
     await appendFile(file, line, { flush: true })

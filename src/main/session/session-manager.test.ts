@@ -102,6 +102,14 @@ test('answers keep one cumulative change per file, on the step that changed it l
   expect(await manager.readTurnCount('a')).toBe(1)
 })
 
+test('an answer is saved although the history holds file changes that make no sense', async () => {
+  await manager.saveAssistantMessage('a', 'one', [
+    step('1', { fileChange: { filePath: '/x' } as FileChange }),
+  ])
+  await manager.saveAssistantMessage('a', 'two', [step('2', { fileChange: changeFile('/x', 'a', 'b', 0) })])
+  expect((await manager.getRoundN('a', 1)).map(({ content }) => content)).toEqual(['one', 'two'])
+})
+
 test('thinking is never stored', async () => {
   const thinking = step('t', { toolName: 'thinking', result: 'secret' })
   expect((await manager.saveAssistantMessage('a', 'x', [thinking])).executionSteps).toEqual([])

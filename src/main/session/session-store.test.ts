@@ -1,3 +1,4 @@
+import { execFile } from 'node:child_process'
 import {
   existsSync,
   mkdirSync,
@@ -14,6 +15,7 @@ import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { PassThrough, Writable } from 'node:stream'
 import { text } from 'node:stream/consumers'
+import { promisify } from 'node:util'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { setLoadingStatusWindow } from '#main/utils/loading-status.ts'
 import type { SessionMessage } from '#types/session-message.ts'
@@ -223,6 +225,40 @@ test('a missing or wrong manifest is made anew from the shards', async () => {
   expect(await readAll('a')).toEqual(['1 first', '2 second', '3 third'])
 })
 
+test.each([1, 7])(
+  'a manifest from elsewhere that lists only shard %d hides and deletes nothing',
+  async (number) => {
+    for (const round of [1, 2, 3]) writeLines(shardFile('a', round), [user(`q${round}`, round)])
+    const shards = [{ name: path.basename(shardFile('a', number)), size: 9, messageCount: 1 }]
+    const manifest = { version: 1, format: 'korvane-session-shards', shards, updatedAt: 1 }
+    writeFileSync(store.getManifestPath('a'), JSON.stringify(manifest))
+    await store.appendAssistantMessageWithCompaction('a', assistant('a3'))
+    expect(await readAll('a')).toEqual(['1 q1', '2 q2', '3 q3', '3 a3'])
+  },
+)
+
+test('after a broken replacement the newest version is brought back, and no other tab is touched', async () => {
+  const folder = store.getSessionStoragePath('a')
+  const leave = async (name: string, text: string) => {
+    await store.appendMessage('source', user(text))
+    await store.exportSessionDirectory('source', name)
+    await store.clearSession('source')
+  }
+  await leave(`${folder}.rewrite-99-5`, 'older')
+  await leave(`${folder}.replaced-7-10`, 'newest')
+  await leave(`${folder}.rewrite-7-20`, 'unfinished')
+  rmSync(path.join(`${folder}.rewrite-7-20`, 'manifest.json'))
+  await store.appendMessage('a.session', user('other tab'))
+  expect(await readAll('a')).toEqual(['1 newest'])
+  await store.clearSession('a')
+  expect(readdirSync(path.dirname(folder))).toEqual(['a.session.session'])
+
+  // The older file may have grown since its conversion was broken off.
+  await leave(`${folder}.migrating-7-30`, 'old')
+  writeLines(store.getLegacySessionFilePath('a'), [user('old'), user('added')])
+  expect(await readAll('a')).toEqual(['1 old', '2 added'])
+})
+
 test('a history of an older version is converted when it is first needed', async () => {
   const events: unknown[] = []
   setLoadingStatusWindow({ isDestroyed: () => false, send: (_name, payload) => events.push(payload) })
@@ -307,7 +343,9 @@ test('a download whose client has gone away ends and frees the history', async (
 
 test('two stores over one folder take turns', async () => {
   const other = new SessionStore(path.join(root, 'sessions'))
-  await store.appendMessage('a', user('first'))
+  await other.appendMessage('a', user('removed'))
+  await store.deleteRound('a', 1)
+  await other.appendMessage('a', user('first'))
   await Promise.all(
     Array.from({ length: 20 }, (_, index) =>
       index % 2
@@ -317,6 +355,23 @@ test('two stores over one folder take turns', async () => {
   )
   const numbers = Array.from({ length: 20 }, (_, index) => `1 ${index}`)
   expect(await readAll('a')).toEqual(['1 first', ...numbers])
+})
+
+test('two hosts over one folder take turns', async () => {
+  const program = `
+    import { SessionStore } from '#main/session/session-store.ts'
+    const store = new SessionStore(process.argv[1])
+    for (let round = 0; round < 10; round++) {
+      await store.appendMessage('a', { role: 'user', content: 'question', timestamp: 1 })
+      await store.appendAssistantMessageWithCompaction('a', { role: 'assistant', content: 'answer', timestamp: 1 })
+    }`
+  const run = () =>
+    promisify(execFile)(process.execPath, ['--input-type=module', '-e', program, path.join(root, 'sessions')])
+  await Promise.all([run(), run()])
+  const messages = await store.getRoundRange('a', 1, 1e9)
+  const questions = messages.filter(({ role }) => role === 'user')
+  expect(messages).toHaveLength(40)
+  expect(questions.map(({ roundN }) => roundN)).toEqual(Array.from({ length: 20 }, (_, index) => index + 1))
 })
 
 test('copies in opposite directions end, and a copy is exact', async () => {

@@ -1,6 +1,7 @@
 import { copyFile, mkdir, rm } from 'node:fs/promises'
 import { Readable, type Writable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
+import { safeReadFile } from '#main/utils/files.ts'
 import { expandUserPath } from '#main/utils/paths.ts'
 import { getErrorMessage } from '#shared/utils/errors.ts'
 import { generateMessageId } from '#shared/utils/identifiers.ts'
@@ -37,11 +38,17 @@ const logger = createLogger('SessionStore')
 /** What a history is written to, such as an HTTP response. */
 export type HistoryOutput = Writable & { setHeader?(name: string, value: string): unknown }
 
+interface HighestRound {
+  roundN: number
+  /** It differs as soon as anybody else, such as another store, has written to the history. */
+  manifest: string
+}
+
 /** The conversation histories of all tabs: a folder for each, whose operations run one at a time. */
 export class SessionStore {
   readonly #sessionDir: string
   /** The highest round number of the tabs that were written to, so that not every question reads the whole history. */
-  readonly #highestRounds = new Map<string, number>()
+  readonly #highestRounds = new Map<string, HighestRound>()
 
   constructor(sessionDir: string) {
     this.#sessionDir = expandUserPath(sessionDir)
@@ -143,14 +150,20 @@ export class SessionStore {
     const saved: SessionMessage = { id, ...fields }
     if (saved.role !== 'system') saved.roundN ??= saved.role === 'user' ? highest + 1 : Math.max(highest, 1)
     await write(folder, shards, saved)
-    this.#highestRounds.set(tabId, Math.max(highest, saved.roundN ?? 0))
+    this.#setHighestRound(tabId, folder, Math.max(highest, saved.roundN ?? 0))
     return saved
   }
 
   async #getHighestRound(tabId: string, folder: string, shards: Shard[]): Promise<number> {
-    const highest = this.#highestRounds.get(tabId) ?? (await findHighestRound(readHistory(folder, shards)))
-    this.#highestRounds.set(tabId, highest)
+    const known = this.#highestRounds.get(tabId)
+    if (known?.manifest && known.manifest === safeReadFile(getManifestFile(folder))) return known.roundN
+    const highest = await findHighestRound(readHistory(folder, shards))
+    this.#setHighestRound(tabId, folder, highest)
     return highest
+  }
+
+  #setHighestRound(tabId: string, folder: string, roundN: number): void {
+    this.#highestRounds.set(tabId, { roundN, manifest: safeReadFile(getManifestFile(folder)) })
   }
 
   /** The newest rounds, answered or not. */
@@ -251,11 +264,7 @@ export class SessionStore {
   /** Answers how many lines were removed. */
   async deleteRound(tabId: string, roundN: number): Promise<number> {
     if (!Number.isInteger(roundN) || roundN < 1) throw new Error(`无效轮次: ${roundN}`)
-    return this.#withHistory(tabId, async (folder, shards) => {
-      const removed = await deleteRound(folder, shards, roundN)
-      if (removed > 0) this.#highestRounds.delete(tabId)
-      return removed
-    })
+    return this.#withHistory(tabId, (folder, shards) => deleteRound(folder, shards, roundN))
   }
 
   async clearSession(tabId: string): Promise<void> {
@@ -263,22 +272,26 @@ export class SessionStore {
   }
 
   async #removeHistory(tabId: string): Promise<void> {
-    const { folder, legacyHistory, legacyTurnCount } = this.#getPaths(tabId)
     this.#highestRounds.delete(tabId)
     // The older files first: they would be taken for the tab's history as soon as the folder is gone.
-    await rm(legacyHistory, { force: true })
-    await rm(legacyTurnCount, { force: true })
-    await removeHistoryFolder(folder)
+    await this.#removeLegacyFiles(tabId)
+    await removeHistoryFolder(this.getSessionStoragePath(tabId))
+  }
+
+  async #removeLegacyFiles(tabId: string): Promise<void> {
+    await rm(this.getLegacySessionFilePath(tabId), { force: true })
+    await rm(this.getLegacyTurnCountFilePath(tabId), { force: true })
   }
 
   /** The target's history becomes the source's, or empty when there is none. */
   async copySession(sourceTabId: string, targetTabId: string): Promise<void> {
     if (sourceTabId === targetTabId) return
     const source = this.#getPaths(sourceTabId)
+    const target = this.#getPaths(targetTabId)
     await this.withTabLocks([sourceTabId, targetTabId], async () => {
       const shards = await openTabHistory(source)
       await this.#removeHistory(targetTabId)
-      if (shards.length > 0) await copyHistory(source.folder, shards, this.getSessionStoragePath(targetTabId))
+      if (shards.length > 0) await copyHistory(source.folder, shards, target.folder)
     })
   }
 
@@ -294,7 +307,7 @@ export class SessionStore {
   async importSessionDirectory(tabId: string, source: string): Promise<WriteSummary> {
     return this.#withHistory(tabId, async (folder) => {
       const summary = await importFolder(folder, source)
-      this.#highestRounds.delete(tabId)
+      await this.#removeLegacyFiles(tabId).catch(() => {})
       return summary
     })
   }
@@ -303,7 +316,6 @@ export class SessionStore {
   async importHistoryFile(tabId: string, source: string): Promise<WriteSummary> {
     return this.#withHistory(tabId, async (folder) => {
       const summary = await importFile(folder, source)
-      this.#highestRounds.delete(tabId)
       const { shardCount, messageCount } = summary
       logger.info(`✅ 导入历史并拆分完成: tabId=${tabId}, shards=${shardCount}, messages=${messageCount}`)
       return summary

@@ -46,26 +46,27 @@ export function getTabHistoryPaths(sessionDir: string, tabId: string): TabHistor
 /** Repairs what a crash left unfinished, converts what an older version left, and answers the history's shards. */
 export async function openTabHistory(paths: TabHistoryPaths): Promise<Shard[]> {
   const { folder, legacyTurnCount } = paths
-  const shards = (await readManifest(folder)) ?? (await restoreManifest(paths))
+  const listed = readManifest(folder) ?? (await restoreManifest(paths))
 
   const turnCount = getTurnCountFile(folder)
   if (isFile(legacyTurnCount) && !isFile(turnCount)) await rename(legacyTurnCount, turnCount)
 
-  const last = shards.findLast(({ name }) => isFile(path.join(folder, name)))
+  const last = measureShards(folder, listed).at(-1)
   if (last) await repairLastLine(path.join(folder, last.name))
-  return measureShards(folder, shards)
+  return measureShards(folder, listed)
 }
 
 async function restoreManifest(paths: TabHistoryPaths): Promise<Shard[]> {
   const { folder, legacyHistory } = paths
-  const shards = await findShards(folder)
-  if (shards.length > 0) {
-    await writeManifest(folder, shards)
-    return shards
-  }
   await mkdir(folder, { recursive: true })
-  if (!(await recoverFolder(folder)) && isFile(legacyHistory)) await convertLegacyHistory(paths)
-  return (await readManifest(folder)) ?? []
+  const isEmpty = (await findShards(folder)).length === 0
+  if (isEmpty && !(await recoverFolder(folder)) && isFile(legacyHistory)) await convertLegacyHistory(paths)
+
+  const restored = readManifest(folder)
+  if (restored) return restored
+  const shards = await findShards(folder)
+  if (shards.length > 0) await writeManifest(folder, shards)
+  return shards
 }
 
 async function convertLegacyHistory({ tabId, folder, legacyHistory }: TabHistoryPaths): Promise<void> {

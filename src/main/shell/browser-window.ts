@@ -50,19 +50,26 @@ export class BrowserWindow implements ShellWindow {
       try {
         await Promise.race([page.open(), browser.ended])
       } catch (error) {
-        this.#shown = undefined
-        await browser.end()
+        if (this.#shown?.page !== page) return
+        await this.#endBrowser()
         logger.error('窗口无法打开:', error, await browser.ended)
       }
     })
   }
 
-  hide(): Promise<void> {
-    return this.#inTurn(async () => {
-      const { browser } = this.#shown ?? {}
-      this.#shown = undefined
-      await browser?.end()
+  async hide(): Promise<void> {
+    // At once: the window may still be waiting for its page.
+    const ending = this.#endBrowser()
+    await this.#inTurn(async () => {
+      await ending
+      await this.#endBrowser()
     })
+  }
+
+  async #endBrowser() {
+    const { browser } = this.#shown ?? {}
+    this.#shown = undefined
+    await browser?.end()
   }
 
   async destroy(): Promise<void> {

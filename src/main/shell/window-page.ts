@@ -107,6 +107,7 @@ export class WindowPage {
         // There is nothing to go back to.
         this.#sendToPage('Page.resetNavigationHistory').catch(() => {})
         this.loaded.call()
+        this.#opened.resolve()
         break
       case 'Inspector.targetCrashed':
         this.#recover()
@@ -128,13 +129,10 @@ export class WindowPage {
 
   #attach({ targetId, url }: { targetId: string; url: string }, sessionId: string) {
     if (!this.#target) {
-      const connection = new PageConnection(
-        (method, params) => this.#sendToPage(method, params),
-        this.#services,
-      )
+      const send: PageSession = (method, params) => this.#devTools.send(method, params, sessionId)
+      const connection = new PageConnection(send, this.#source, this.#services)
       this.#target = { targetId, sessionId, connection }
-      // It fails only when the window closes meanwhile.
-      this.#start(connection).catch(() => {})
+      this.#start(connection).catch(this.#opened.reject)
     } else if (!url.startsWith('devtools:')) {
       // The window has no other beside it but its developer tools.
       this.#devTools.send('Target.closeTarget', { targetId }).catch(() => {})

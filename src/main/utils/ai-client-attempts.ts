@@ -28,7 +28,10 @@ export async function sendUntilAnswered(
 ): Promise<{ answer: AiAnswer; text: string }> {
   const { apiType, modelId } = request
   const { url, headers, body } = buildAiRequest(request)
-  const json = JSON.stringify(body)
+  // Texts that were cut to a length may end in half a character, which services refuse.
+  const json = JSON.stringify(body, (_name, value) =>
+    typeof value === 'string' ? value.toWellFormed() : value,
+  )
   logger.info(`📡 使用 ${apiType} 格式, model=${modelId}`)
   const start = Date.now()
 
@@ -47,7 +50,7 @@ export async function sendUntilAnswered(
       throw explainEmptyAnswer(answer, request, url)
     } catch (error) {
       throwIfStopped(stop)
-      const reason = makeSafe(getErrorMessage(error), request.apiKey)
+      const reason = getSafeErrorMessage(maskKey(getErrorMessage(error), request.apiKey))
       if (error instanceof LastingFailure) throw createFailure(reason, '')
       if (retries === MAX_RETRIES) throw createFailure(reason, ` (已重试 ${MAX_RETRIES} 次)`)
 
@@ -87,7 +90,10 @@ export function throwIfStopped(stop: AbortSignal): void {
 
 function explainEmptyAnswer(answer: AiAnswer, request: AiRequest, url: string): Error {
   const { apiType, apiKey, modelId, maxTokens, messages } = request
-  const { summary, fatal } = describeEmptyAiResponse(answer, apiType)
+  const json = JSON.stringify(answer, (_name, value) =>
+    typeof value === 'string' ? maskKey(value, apiKey) : value,
+  )
+  const { summary, fatal } = describeEmptyAiResponse(JSON.parse(json), apiType)
   const circumstances = [
     `apiType=${apiType}`,
     `model=${modelId}`,
@@ -98,15 +104,15 @@ function explainEmptyAnswer(answer: AiAnswer, request: AiRequest, url: string): 
     `诊断=${summary}`,
   ]
   logger.warn(`⚠️ 空响应诊断: ${circumstances.join(', ')}`)
-  logger.warn(`⚠️ 空响应原始返回(截断): ${makeSafe(JSON.stringify(answer), apiKey).slice(0, 800)}`)
+  logger.warn(`⚠️ 空响应原始返回(截断): ${getSafeErrorMessage(json).slice(0, 800)}`)
   const message = `AI 返回空响应（${summary}）`
   return fatal ? new LastingFailure(message) : new Error(message)
 }
 
 /** Services like to quote the key that they were sent. */
-function makeSafe(text: string, apiKey: string): string {
+function maskKey(text: string, apiKey: string): string {
   // A shorter one is a placeholder, and would occur in any text.
-  return getSafeErrorMessage(apiKey.length < 8 ? text : text.replaceAll(apiKey, '***'))
+  return apiKey.length < 8 ? text : text.replaceAll(apiKey, '***')
 }
 
 function createFailure(reason: string, retryNote: string): Error {

@@ -77,6 +77,12 @@ test('without any reported usage it is estimated from the characters', async () 
   expect(readCounters()).toEqual([{ id: 'active-model:tokens', input: 50, output: 10 }])
 })
 
+test('half a character is not sent: services refuse it', async () => {
+  await using server = await startModelServer([['Hi']])
+  await callAI([{ role: 'user', content: 'cut \ud83d' }], { baseUrl: server.url })
+  expect(server.requests).toMatchObject([{ body: { messages: [{ content: 'cut \ufffd' }] } }])
+})
+
 test('an answer of thinking alone is empty, and a failing counter costs nobody the answer', async () => {
   await using server = await startModelServer([['<think>Hm.</think>']])
   const { signal } = new AbortController()
@@ -230,8 +236,14 @@ describe('failures', () => {
     const options = { apiType: 'google-generative-ai', apiKey: 'AIzaSecretKey' } as const
     const malformed = callAI(question, { ...options, baseUrl: 'api.example/v1' })
     await expect(malformed).rejects.toThrow('AI API 调用失败 (已重试 10 次): Invalid URL')
-    await using server = await startModelServer([{ status: 400, body: 'Bad key AIzaSecretKey' }])
-    await expect(callAI(question, { ...options, baseUrl: server.url })).rejects.toThrow('Bad key ***')
+    const refusal = 'Bad key AIzaSecretKey'
+    await using server = await startModelServer([
+      { status: 400, body: refusal },
+      { status: 200, body: { error: refusal } },
+    ])
+    const call = () => callAI(question, { ...options, baseUrl: server.url })
+    await expect(call()).rejects.toThrow('Bad key ***')
+    await expect(call()).rejects.toThrow('Bad key ***')
     expect(logged.join('\n')).not.toContain('AIzaSecretKey')
   })
 })

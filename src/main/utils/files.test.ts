@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process'
 import {
   mkdirSync,
   mkdtempSync,
@@ -67,6 +68,7 @@ test('safeWriteFile replaces a file in one step, behind a link too', () => {
     symlinkSync('new/state.json', inFolder('link'))
     safeWriteFile(inFolder('link'), Buffer.from([0xff]))
     expect([...readFileSync(inFolder('new/state.json'))]).toEqual([0xff])
+    expect(statSync(inFolder('new/state.json')).mode & 0o777).toBe(0o600)
   }
   mkdirSync(inFolder('taken'))
   expect(() => safeWriteFile(inFolder('taken'), 'x')).toThrow()
@@ -75,15 +77,13 @@ test('safeWriteFile replaces a file in one step, behind a link too', () => {
 
 test('safeRemove removes trees and broken links, but not what a link names', () => {
   mkdirSync(inFolder('tree/a'), { recursive: true })
-  mkdirSync(inFolder('kept'))
+  mkdirSync(inFolder('kept/b'), { recursive: true })
   symlinkSync(inFolder('kept'), inFolder('tree/link'))
+  symlinkSync(inFolder('kept'), inFolder('link'))
   symlinkSync(inFolder('none'), inFolder('broken'))
-  expect([
-    safeRemove(inFolder('tree')),
-    safeRemove(inFolder('broken')),
-    safeRemove(inFolder('tree')),
-  ]).toEqual([true, true, false])
-  expect(readdirSync(folder)).toEqual(['kept'])
+  const removed = ['tree', 'link/', 'broken', 'tree'].map((name) => safeRemove(inFolder(name)))
+  expect(removed).toEqual([true, true, true, false])
+  expect(readdirSync(folder, { recursive: true })).toEqual(['kept', 'kept/b'])
 })
 
 test('copies are whole', () => {
@@ -95,4 +95,9 @@ test('copies are whole', () => {
   rmSync(inFolder('source'), { recursive: true })
   expect([...readFileSync(inFolder('b.bin'))]).toEqual([0, 255])
   expect([...readFileSync(inFolder('target/link'))]).toEqual([0, 255])
+})
+
+test.skipIf(process.platform === 'win32')('a named pipe is refused instead of waited for', () => {
+  execFileSync('mkfifo', [inFolder('pipe')])
+  expect(() => copyFilePreservingArchive(inFolder('pipe'), inFolder('copy'))).toThrow('不是普通文件')
 })

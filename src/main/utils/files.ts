@@ -33,7 +33,7 @@ export function safeReadFile(file: string, defaultValue = '', encoding: BufferEn
   }
 }
 
-/** Replaces the file in one step, so that a reader or a crash never meets half of it. */
+/** Replaces the file in one step, so that a reader or a crash never meets half of it. Its mode stays unless given. */
 export function safeWriteFile(
   file: string,
   content: string | Uint8Array,
@@ -41,10 +41,11 @@ export function safeWriteFile(
   mode?: number,
 ): void {
   ensureDirectoryExists(path.dirname(file))
-  const destination = existsSync(file) ? realpathSync(file) : file
+  const existing = statSync(file, { throwIfNoEntry: false })
+  const destination = existing ? realpathSync(file) : file
   const temporary = `${destination}.tmp-${process.pid}-${Date.now()}`
   try {
-    writeFileSync(temporary, content, { encoding, mode, flush: true })
+    writeFileSync(temporary, content, { encoding, mode: mode ?? existing?.mode, flush: true })
     renameSync(temporary, destination)
   } catch (error) {
     rmSync(temporary, { force: true })
@@ -71,9 +72,10 @@ function readStatus(target: string) {
 /** Removes a file or a whole folder. False when nothing was there or the removal failed. */
 export function safeRemove(target: string): boolean {
   try {
-    // `lstat`, so that a link whose target is gone is removed too.
+    // `lstat`, so that a link whose target is gone is removed too. An empty path ends here as well.
     if (!lstatSync(target, { throwIfNoEntry: false })) return false
-    rmSync(target, { recursive: true, force: true })
+    // Resolved: a separator behind a link's name would lead on into the folder that the link names.
+    rmSync(path.resolve(target), { recursive: true, force: true })
     return true
   } catch (error) {
     logger.warn(`删除失败: ${target}`, error)
@@ -83,6 +85,8 @@ export function safeRemove(target: string): boolean {
 
 /** No shell that this host runs in shows archives as folders, so an ordinary copy keeps them whole. */
 export function copyFilePreservingArchive(source: string, target: string): void {
+  // A named pipe without a writer would hold up the whole host.
+  if (!statSync(source).isFile()) throw new Error(`不是普通文件: ${source}`)
   copyFileSync(source, target)
 }
 

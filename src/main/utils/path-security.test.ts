@@ -51,13 +51,10 @@ test('a database is found under any name', () => {
   const database = path.join(home.folder, 'System-Config.db')
   writeFileSync(database, '')
   symlinkSync(database, path.join(home.folder, 'notes.txt'))
-  const names = ['system-config.db-shm', 'notes.txt', 'system-config.db.bak', 'scheduled-tasks.db-wal']
-  expect(names.map((name) => isSensitivePath(path.join(home.folder, name)))).toEqual([
-    true,
-    true,
-    false,
-    false,
-  ])
+  const isSensitive = (name: string) => isSensitivePath(path.join(home.folder, name))
+  const otherNames = ['system-config.db::$DATA', 'system-config.db/..namedfork/data']
+  expect(['system-config.db-shm', 'notes.txt', ...otherNames].filter(isSensitive)).toHaveLength(4)
+  expect(['system-config.db.bak', 'scheduled-tasks.db-wal'].filter(isSensitive)).toEqual([])
   expect(grantSessionFileAccess('a', [database, path.join(home.folder, 'notes.txt')])).toEqual([])
 })
 
@@ -68,6 +65,7 @@ test('the user may hand over single files from anywhere, the latest 200 of them'
   for (const file of files) writeFileSync(file, '')
   expect(grantSessionFileAccess('a', [folder, `${folder}/missing`, ...files])).toEqual(files)
   expect(getSessionAllowedFiles('a')).toEqual(files.slice(1))
+  expect(grantSessionFileAccess('a', undefined)).toEqual([])
 
   const outside = realpathSync(process.execPath)
   expect(isAllowedFileDrawerFile(outside, 'a')).toBe(false)

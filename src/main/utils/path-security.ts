@@ -29,9 +29,9 @@ export function runWithPathSecuritySession<Result>(tabId: string, callback: () =
   return pathSecuritySession.run(tabId, callback)
 }
 
-/** Lets the tab read files that the user handed to it. Answers the real paths that are new to the tab. */
-export function grantSessionFileAccess(tabId: string, files: readonly string[]): string[] {
-  if (!tabId) return []
+/** Lets the tab read the files in a list as the page sent it. Answers the real paths that are new to the tab. */
+export function grantSessionFileAccess(tabId: string, files: unknown): string[] {
+  if (!tabId || !Array.isArray(files)) return []
   const allowed = sessionAllowedFiles.get(tabId) ?? new Set()
   const granted: string[] = []
   for (const file of files) {
@@ -100,12 +100,14 @@ function readTab(tabId: string | undefined): TabConfig | undefined {
   }
 }
 
-/** True for a database file, also under a link's harmless name. */
+/**
+ * True for a database file, also under a link's harmless name. Its name may stand before the end of the path: Windows
+ * opens the file as `….db::$DATA` too, and macOS as `….db/..namedfork/data`.
+ */
 export function isSensitivePath(target: string): boolean {
   const resolved = expandHomePath(target)
-  return [resolved, canonicalizePathForBoundary(resolved)].some((candidate) =>
-    SENSITIVE_FILES.includes(path.basename(candidate).toLowerCase()),
-  )
+  const names = `${resolved}/${canonicalizePathForBoundary(resolved)}`.toLowerCase().split(/[\\/:]/)
+  return names.some((name) => SENSITIVE_FILES.includes(name))
 }
 
 export function isPathAllowedForTab(target: string, tabId = pathSecuritySession.getStore()): boolean {

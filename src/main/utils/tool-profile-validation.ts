@@ -1,10 +1,9 @@
+import { MAX_TOOL_PROFILES } from '#main/database/tool-profile-list.ts'
 import type { ToolConfigProfileDraft } from '#types/config.ts'
 import type { Result } from '#types/operation-answers.ts'
 
 /** As the page hands it in: any field may be missing. */
 export type RawToolProfile = Partial<ToolConfigProfileDraft>
-
-const MAX_TOOL_PROFILES = 10
 
 /** What sets image profiles and video profiles apart. */
 export interface ToolProfileRules {

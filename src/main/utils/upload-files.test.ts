@@ -19,6 +19,8 @@ test('a name from outside stays in its folder and close to itself', () => {
     ['a:b?.txt', 'b_.txt', 'win32'],
     ['C:\\x\\a.txt', 'a.txt', 'win32'],
     ['a\n\0b', 'a__b'],
+    [`${'通'.repeat(100)}.pdf`, `${'通'.repeat(78)}.pdf`],
+    [`1.${'通'.repeat(100)}`, `1.${'通'.repeat(79)}`],
     ['..', 'file'],
     ['', 'file'],
   ]

@@ -15,7 +15,21 @@ export function sanitizeUploadFileName(
     .replace(/[\\/:*?"<>|\u0000-\u001F]/g, '_')
     .replace(/\s+/g, ' ')
     .trim()
-  return ['', '.', '..'].includes(safeName) ? fallbackName : safeName
+  return ['', '.', '..'].includes(safeName) ? fallbackName : shortenFileName(safeName)
+}
+
+/** Many file systems take 255 bytes, which is 85 Chinese characters. The rest is left for a number. */
+const MAX_NAME_BYTES = 240
+
+function shortenFileName(name: string): string {
+  const bytes = Buffer.from(name)
+  if (bytes.length <= MAX_NAME_BYTES) return name
+  const { ext } = path.parse(name)
+  // What is longer follows a full stop within a title.
+  const extension = ext.length <= 16 ? ext : ''
+  const stem = bytes.subarray(0, MAX_NAME_BYTES - Buffer.byteLength(extension))
+  // As a stream, the decoder holds back a character that was cut in two.
+  return new TextDecoder().decode(stem, { stream: true }) + extension
 }
 
 /** The first free name in the folder: `report.pdf`, then `report (1).pdf`. Nothing is created. */

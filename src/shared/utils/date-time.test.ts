@@ -6,6 +6,7 @@ import {
   formatDuration,
   formatTimestamp,
   getDetailedDateTime,
+  getSystemTimezone,
 } from './date-time.ts'
 
 beforeEach(() => vi.useFakeTimers({ now: Date.UTC(2024, 0, 31, 16, 5, 9, 123) }))
@@ -27,6 +28,8 @@ test('the wall clock of a zone', () => {
     weekday: 4,
     formatted: { full: '2024/02/01 00:05:09', time: '00:05:09', datetime: '2024/02/01 00:05:09' },
   })
+  // Models send an empty text for an argument that they leave out.
+  expect(getDetailedDateTime({ timezone: '' }).timezone).toBe(getSystemTimezone())
   expect(getDetailedDateTime({ timezone: 'Asia/Kolkata' }).offsetString).toBe('+05:30')
   expect(getDetailedDateTime({ timezone: 'America/New_York' })).toMatchObject({
     offsetMinutes: 300,

@@ -103,7 +103,7 @@ function formatNow(
 
 /** Throws for a zone that the platform doesn't know. */
 export function getDetailedDateTime(options: DateTimeOptions = {}): DetailedDateTime {
-  const timezone = options.timezone ?? getSystemTimezone()
+  const timezone = options.timezone || getSystemTimezone()
   const now = new Date()
   const offset = getTimezoneOffset(now, timezone)
   // Its UTC fields read as the zone's wall clock.

@@ -28,6 +28,9 @@ test('outside addresses are hidden and everything around them stays', () => {
   expect(
     sanitizeExternalUrls('502 {"url":"https://api.example.com/v1?a=1","code":7} (wss://x.example:80/a).'),
   ).toBe('502 {"url":"[外部地址]","code":7} ([外部地址]).')
+  expect(sanitizeExternalUrls("{'url':'https://api.example.com/v1','code':429}")).toBe(
+    "{'url':'[外部地址]','code':429}",
+  )
   expect(sanitizeExternalUrls('请求https://api.example.com/v1超时')).toBe('请求[外部地址]超时')
   expect(sanitizeExternalUrls('http://127.0.0.1:9222/json')).toBe('http://127.0.0.1:9222/json')
   expect(sanitizeExternalUrls('http://127.0.0.1.example.com/')).toBe('[外部地址]')

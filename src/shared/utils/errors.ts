@@ -31,7 +31,7 @@ export function getSafeErrorMessage(error: unknown): string {
   return sanitizeExternalUrls(redactSecrets(getErrorMessage(error)))
 }
 
-const WEB_ADDRESS = /(?:https?|wss?):\/\/[\w\-.~:/?#[\]@!$&'()*+,;=%]*[\w\-~/#@$&*+=%]/gi
+const WEB_ADDRESS = /(?:https?|wss?):\/\/[\w\-.~:/?#[\]@!$&()*+,;=%]*[\w\-~/#@$&*+=%]/gi
 const LOCAL_ADDRESS = /^\w+:\/\/(?:localhost|127(?:\.\d+){3}|\[::1\])(?:[:/?#]|$)/i
 
 /** Hides the addresses of outside services; the user's own machine may be named. */

@@ -30,8 +30,7 @@ export function protectMarkdownCode(text: string): ProtectedMarkdown {
 }
 
 function closesFence(line: string, fence: string): boolean {
-  const run = line.replace(/^[ \t]+|[ \t]+$/g, '')
-  return run.length >= fence.length && run === fence.charAt(0).repeat(run.length)
+  return /^[ \t]*(`+|~+)[ \t]*$/.exec(line)?.[1]?.startsWith(fence) === true
 }
 
 function maskInlineCode(line: string, protect: (code: string) => string): string {

@@ -1,0 +1,11 @@
+import path from 'node:path'
+import { setGlobalGatewayInstance } from '#main/gateway/gateway-instance.ts'
+import { SessionManager } from '#main/session/session-manager.ts'
+
+/** Publishes a gateway without tabs that hands out real histories, kept below this folder. */
+export function provideSessionManager(folder: string): SessionManager {
+  const sessions = new SessionManager(path.join(folder, 'sessions'))
+  const tabs = { getAllTabs: () => [] }
+  setGlobalGatewayInstance({ ...tabs, getTabManager: () => tabs, getSessionManager: () => sessions })
+  return sessions
+}
