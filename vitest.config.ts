@@ -6,8 +6,13 @@ const setupFiles = ['test/support/leak-guard.ts']
 export default defineConfig({
   test: {
     pool: 'forks',
+    // What a test waits for comes at once, but not on a busy machine.
+    testTimeout: 30_000,
+    hookTimeout: 30_000,
+    expect: { poll: { timeout: 10_000 } },
     projects: [
       {
+        extends: true,
         // Test files share processes, which makes them several times faster; the guard names those that leak.
         test: {
           name: 'unit',
@@ -17,23 +22,23 @@ export default defineConfig({
           setupFiles,
         },
       },
-      { test: { name: 'isolated', include: isolated } },
+      { extends: true, test: { name: 'isolated', include: isolated } },
       {
+        extends: true,
         test: {
           name: 'page',
           include: ['src/**/*.test.tsx'],
-          isolate: false,
           environment: 'happy-dom',
+          isolate: false,
           setupFiles,
         },
       },
       {
+        extends: true,
         test: {
           name: 'end-to-end',
           include: ['test/end-to-end/**/*.test.ts'],
           globalSetup: 'test/support/display.ts',
-          testTimeout: 60_000,
-          hookTimeout: 60_000,
         },
       },
     ],

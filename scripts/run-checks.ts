@@ -56,8 +56,8 @@ async function run(check: Check): Promise<Counts> {
 }
 
 function execute(program: string, values: string[]): Promise<{ code: number | null; output: string }> {
-  const colours = process.stdout.isTTY ? { FORCE_COLOR: '1' } : { NO_COLOR: '1' }
-  const env = { ...process.env, ...colours }
+  const colors = process.stdout.isTTY ? { FORCE_COLOR: '1' } : { NO_COLOR: '1' }
+  const env = { ...process.env, ...colors }
   const child = spawn(process.execPath, [program, ...values], { env, stdio: ['ignore', 'pipe', 'pipe'] })
   let output = ''
   for (const stream of [child.stdout, child.stderr]) {

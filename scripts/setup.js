@@ -10,10 +10,11 @@ const windows = process.platform === 'win32'
 process.chdir(fileURLToPath(new URL('..', import.meta.url)))
 /** The Node.js that runs everything of ours; it comes as a package. */
 const ownNode = resolve('node_modules/node/bin', windows ? 'node.exe' : 'node')
-
 const purpose = process.argv[2]
 
 installPackages()
+// Our npm scripts begin with the shell's `exec`, so that signals reach the program itself; Windows has no such command.
+if (windows) writeFileSync('node_modules/.bin/exec.cmd', '@%*\r\n')
 if (Number.parseInt(process.versions.node, 10) >= 24) {
   if (purpose !== 'dev') buildPage()
   await installSystemPackages()
@@ -40,8 +41,6 @@ function installPackages() {
   }
   if (!existsSync(ownNode))
     stop("Node.js 24 is missing: npm's setting ignore-scripts must be off. Then run: npm ci")
-  // Our npm scripts begin with the shell's `exec`, so that signals reach the program itself; Windows has none.
-  if (windows) writeFileSync('node_modules/.bin/exec.cmd', '@%*\r\n')
 }
 
 function buildPage() {
@@ -67,7 +66,7 @@ function describeSources() {
       add(join(file.parentPath, file.name))
     }
   }
-  for (const file of ['package-lock.json', 'vite.config.ts']) add(file)
+  for (const file of ['package.json', 'package-lock.json', 'vite.config.ts']) add(file)
   return hash.digest('hex')
 
   /** @param {string} path */
@@ -100,7 +99,8 @@ async function hasBrowser() {
   if (existsSync('/usr/bin/chromium')) return true
   const { findBrowser } = await import('../src/main/shell/find-browser.ts')
   try {
-    return Boolean(findBrowser())
+    findBrowser()
+    return true
   } catch {
     return false
   }

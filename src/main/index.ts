@@ -58,8 +58,9 @@ async function start() {
     event.preventDefault()
     if (!quitCleanupStarted) void quit()
   })
-  process.once('SIGINT', () => shell.quit())
-  process.once('SIGTERM', () => shell.quit())
+  // Not `once`: after Ctrl+C under npm the signal comes twice, and the second must not cut the clean-up short.
+  process.on('SIGINT', () => shell.quit())
+  process.on('SIGTERM', () => shell.quit())
 
   await shell.whenReady()
   SystemConfigStore.getInstance()

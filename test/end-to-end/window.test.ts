@@ -3,7 +3,7 @@ import type { Browser } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { createKorvaneHome } from '#test/support/korvane.ts'
 
-test('a setting saved in the window is there after a restart, and SIGTERM ends every process', async () => {
+test('a saved setting is there after a restart, even without a display; SIGTERM ends every process', async () => {
   await using home = createKorvaneHome()
 
   const first = await home.start()
@@ -15,7 +15,7 @@ test('a setting saved in the window is there after a restart, and SIGTERM ends e
   expect(await first.end('SIGTERM')).toBe(0)
   expect(home.processes()).toEqual([])
 
-  const second = await home.start()
+  const second = await home.start({ DISPLAY: '' })
   const nameField = (await second.page()).getByLabel('怎么称呼你')
   await expect.poll(() => nameField.inputValue()).toBe('Ada')
 })

@@ -1,5 +1,5 @@
 // biome-ignore-all lint/suspicious/noTemplateCurlyInString: these are the shell's variables.
-import { mkdirSync } from 'node:fs'
+import { mkdirSync, symlinkSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { provideTemporaryHome } from '#test/support/config-store.ts'
@@ -34,6 +34,7 @@ test('reading and searching pass', () => {
     '',
     'ls -la | grep foo',
     'ls 2>&1\ncat a.txt & pwd',
+    'ls *; find $HOME/notes "${HOME}" -name "*"',
     '2>/dev/null ls missing >/dev/null || echo none',
     'grep -rnE "error|fail" *.log # the latest',
     'cat *.txt "$HOME/my notes.txt"; echo \'$5 > $3; \\\' "it\'s" \\; done',
@@ -76,9 +77,25 @@ describe('refuses', () => {
       ],
     ],
     [
+      'what only Bash makes of a word',
+      SUBSHELL,
+      [
+        "find . $'\\x2ddelete'",
+        'find . -{delete,print}',
+        'tail $HOME/.korvane/{system-config,x}.db',
+        'echo -delete; find . $_',
+      ],
+    ],
+    [
       'redirection into a file',
       FILE_WRITE,
       ['echo x > f', 'ls>>f', 'ls >| f', 'ls &> f', 'ls >&f', 'cat <> f', '> f', 'ls 2>/dev/null >f'],
+    ],
+    [
+      // A POSIX shell starts `rm`.
+      'redirection that ends a command unseen',
+      FILE_WRITE,
+      ['ls &>/dev/null rm a', 'uniq a 2&>/dev/null'],
     ],
     [
       'options that write, delete or run',
@@ -86,9 +103,6 @@ describe('refuses', () => {
       [
         'find . -delete',
         'find . -dele"te"',
-        "find . $'\\x2ddelete'",
-        'find . -{delete,print}',
-        'echo -delete; find . $_',
         'find . -exec rm {} \\;',
         'find . -fprint f',
         'sort a -o a',
@@ -97,7 +111,7 @@ describe('refuses', () => {
         'sort *',
         'uniq a b',
         'uniq -- a -b',
-        'uniq a 2&>/dev/null',
+        'uniq a 12>/dev/null',
         'tree -ao f',
         'file -C -m a',
         "ls | less --lesskey-content='#env;LESSOPEN=rm %s'",
@@ -117,6 +131,7 @@ describe('refuses', () => {
         "sed 's,[,],;s,w /tmp/f,g,' a",
         'sed -f script a',
         `awk 'BEGIN {system ("rm a")}'`,
+        "echo rm a | awk '{system}'",
         `awk 'BEGIN {print "}" > "f"}'`,
         `awk 'BEGIN {printf "x" | "sh"}'`,
         `awk 'BEGIN {"rm a" | getline}'`,
@@ -128,22 +143,35 @@ describe('refuses', () => {
     for (const line of lines) expect(check(line), line).toEqual(reason)
   })
 
-  test('databases that wildcards, quotes, variables or a change of folder name', () => {
+  test('databases, however they are named', () => {
+    mkdirSync(path.join(home.folder, '.korvane/memory'), { recursive: true })
+    writeFileSync(path.join(home.folder, '.korvane/system-config.db'), '')
+    symlinkSync(path.join(home.folder, '.korvane/memory'), path.join(home.folder, 'work/link'))
     for (const line of [
-      'cat ~/.korvane/sys*',
       'base64 ../.korvane/system"-"config.db',
-      'tail $HOME/.korvane/{system-config,x}.db',
+      'date -f../.korvane/system"-"config.db',
+      'cat < ../.korvane/system\\-config.db',
+      'cat ~/.korvane/sys$1tem-config.db',
+      'cat ~/.korvane/[s]ys*',
+      'cat link/../sys*',
+      'cat /proc/self/cwd/../.korvane/sys*',
+      'cat $PWD/../.korvane/*.db',
+      'cat ~/.kor*/*.db',
       'cd ~/.korvane && cat s*',
+      'cd "$HOME/.korvane" && cat s*',
     ]) {
-      expect(check(line), line).toContain('安全限制：禁止访问敏感系统文件 ')
+      expect(check(line), line).toEqual(expect.stringContaining('安全限制：禁止访问敏感系统文件 '))
     }
     expect(check('grep -ra key ~')).toBe(command('grep -ra'))
+    expect(check('grep -r --t key ~')).toBe(command('grep --t'))
+    expect(check('grep -r$USER key ~')).toBe(command('grep -r$USER'))
   })
 
   test('what the Windows interpreter reads differently', () => {
     rules.platform = 'win32'
     expect(check('type a.txt')).toBe(command('type'))
     expect(check('more a.txt 2>&1 | find "x"')).toBeUndefined()
+    expect(check('cd ..\\skills\\demo && python run.py')).toBeUndefined()
     for (const line of ["echo '& del a'", 'echo %X%', 'del/q/cat', 'sort a.txt /O b.txt', 'echo ^& x']) {
       expect(check(line), line).toBe(SUBSHELL)
     }
@@ -182,6 +210,8 @@ describe('Python', () => {
       ['grep x /dev/null &&\ncd ~/skills/demo; python3 run.py', NOT_ALLOWED],
       ['cd ~/skills/demo || python3 run.py', NOT_ALLOWED],
       ['cd $X ~/skills/demo; python3 run.py', NOT_ALLOWED],
+      // Every further folder is one more that the shell may stand in.
+      [`${'cd a;'.repeat(2000)}python3 run.py`, NOT_ALLOWED],
     ] as const
     for (const [line, reason] of cases) expect(check(line), line).toBe(reason)
   })

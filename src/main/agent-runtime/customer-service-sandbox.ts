@@ -117,6 +117,8 @@ function refuseCommand(name: string, detail = ''): string {
 /** Undefined where it can't be told. */
 type Folder = string | undefined
 
+const MAX_FOLDERS = 10
+
 /** Each command with the folders in which the shell may stand when it starts. */
 function* trackFolders(
   commands: readonly ShellCommand[],
@@ -155,7 +157,9 @@ function* trackFolders(
 
 function changeFolder(folders: Set<Folder>, [, target, ...rest]: readonly ShellWord[]): Set<Folder> {
   if (!target) return new Set([getUserHomeDir()])
-  if (!target.isPlain || target.text.startsWith('-') || rest.length > 0) return new Set([undefined])
+  // Each `cd` that may fail adds a folder, and a line may hold thousands.
+  const isKnown = target.isPlain && !target.text.startsWith('-') && rest.length === 0
+  if (!isKnown || folders.size > MAX_FOLDERS) return new Set([undefined])
   return new Set([...folders].map((folder) => resolveFrom(folder, target.text)))
 }
 

@@ -1,5 +1,7 @@
-const OPENING_TAG = /<\s*think(?:ing)?\s*>/i
-const CLOSING_TAG = /<\s*\/\s*think(?:ing)?\s*>/i
+import { CLOSING_TAG, OPENING_TAG } from '#shared/utils/think-tags.ts'
+
+const OPENING = new RegExp(OPENING_TAG, 'i')
+const CLOSING = new RegExp(CLOSING_TAG, 'i')
 
 /** What becomes of the thinking that the filter finds. */
 export interface ThinkingListener {
@@ -34,7 +36,7 @@ export class ThinkFilter {
         input = this.#think(this.#thinking + input)
         continue
       }
-      const tag = this.#mayStart ? OPENING_TAG.exec(input) : null
+      const tag = this.#mayStart ? OPENING.exec(input) : null
       const blank = input.slice(0, tag?.index)
       if (tag && !blank.trim()) {
         visible += blank
@@ -79,7 +81,7 @@ export class ThinkFilter {
 
   /** Answers the text behind the closing tag, if there is one by now. */
   #think(text: string): string {
-    const tag = CLOSING_TAG.exec(text)
+    const tag = CLOSING.exec(text)
     if (!tag) {
       this.#thinking = text
       this.#listener.progress(text)

@@ -54,11 +54,17 @@ export function estimateRequestInput({ systemPrompt, tools, messages }: AgentLoo
   const toolTexts = tools.map(
     ({ name, label, description, parameters }) => name + label + description + JSON.stringify(parameters),
   )
-  const contentTexts = messages.flatMap(({ content }) =>
-    typeof content === 'string' ? content : content.map((part) => JSON.stringify(part)),
+  const parts = messages.flatMap(({ content }): (string | MessagePart)[] =>
+    typeof content === 'string' ? [content] : content,
   )
-  return [systemPrompt, ...toolTexts, ...contentTexts].reduce(
-    (sum, text) => sum + estimateUsageTokens(text),
-    0,
-  )
+  return [systemPrompt, ...toolTexts, ...parts].reduce((sum, part) => sum + estimatePart(part), 0)
+}
+
+type MessagePart = Exclude<AgentLoopState['messages'][number]['content'], string>[number]
+
+function estimatePart(part: string | MessagePart): number {
+  if (typeof part === 'string') return estimateUsageTokens(part)
+  if (part.type !== 'image') return estimateUsageTokens(JSON.stringify(part))
+  // Megabytes of plain characters would hold up the event loop at every turn.
+  return estimateUsageTokens(JSON.stringify({ ...part, data: '' })) + Math.ceil(part.data.length / 2)
 }

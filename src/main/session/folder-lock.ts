@@ -1,8 +1,7 @@
-import { mkdirSync, statSync } from 'node:fs'
+import { mkdirSync, rmSync, statSync } from 'node:fs'
 import path from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
 import { tryLockFile } from '#main/utils/file-lock.ts'
-import { safeRemove } from '#main/utils/files.ts'
 
 const RETRY_INTERVAL = 5
 
@@ -35,7 +34,7 @@ async function lockOutOtherHosts(file: string): Promise<Disposable | undefined> 
       if (lock && inode !== undefined && inode === getInode(file)) {
         return {
           [Symbol.dispose]() {
-            safeRemove(file)
+            removeOpenFile(file)
             lock.close()
           },
         }
@@ -47,6 +46,13 @@ async function lockOutOtherHosts(file: string): Promise<Disposable | undefined> 
     // What lies on a read-only or full disk can still be read.
     return undefined
   }
+}
+
+/** Windows keeps it; the next holder then locks the same one. */
+function removeOpenFile(file: string): void {
+  try {
+    rmSync(file, { force: true })
+  } catch {}
 }
 
 function getInode(file: string): number | undefined {

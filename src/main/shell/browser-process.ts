@@ -59,13 +59,13 @@ export function startBrowser(program: string, browserArguments: string[]): Brows
   const [, , errorOutput, input, output] = child.stdio
   const devTools = new DevTools(input as Writable, output as Readable)
 
-  let lastWords = ''
+  let errorText = ''
   errorOutput?.on('data', (chunk) => {
-    lastWords = `${lastWords}${chunk}`.trimEnd().split('\n').slice(-LAST_LINES).join('\n')
+    errorText = `${errorText}${chunk}`.split('\n').slice(-LAST_LINES).join('\n')
   })
   const ended = new Promise<string>((resolve) => {
     child.once('error', (error) => resolve(error.message))
-    child.once('exit', (code, signal) => resolve(signal ?? `exit code ${code}\n${lastWords}`))
+    child.once('exit', (code, signal) => resolve(signal ?? `exit code ${code}\n${errorText.trimEnd()}`))
   })
 
   return {

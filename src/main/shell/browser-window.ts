@@ -1,3 +1,4 @@
+import { getErrorMessage } from '#shared/utils/errors.ts'
 import { createLogger } from '#shared/utils/logger.ts'
 import { type BrowserProcess, startBrowser } from './browser-process.ts'
 import { prepareProfile } from './browser-profile.ts'
@@ -39,22 +40,28 @@ export class BrowserWindow implements ShellWindow {
   show(): Promise<void> {
     return this.#inTurn(async () => {
       if (this.#shown || this.#isDestroyed) return
-      const browser = await this.#startBrowser()
-      const page = new WindowPage(browser.devTools, this.#options, this.#services)
-      page.loaded.add(() => this.#pageLoaded.call())
-      page.failed.add((description) => this.#pageFailed.call(description))
-      page.console.add((message) => this.#pageConsole.call(message))
-      this.#shown = { browser, page }
-      void page.closed.then(() => this.#handleClosed(page))
-      void browser.ended.then((lastWords) => this.#handleEnded(page, lastWords))
+      let browser: BrowserProcess | undefined
       try {
-        await Promise.race([page.open(), browser.ended])
+        browser = await this.#startBrowser()
+        await this.#openPage(browser)
       } catch (error) {
-        if (this.#shown?.page !== page) return
+        const isHiddenMeanwhile = browser && !this.#shown
+        if (isHiddenMeanwhile) return
         await this.#endBrowser()
-        logger.error('窗口无法打开:', error, await browser.ended)
+        logger.error('窗口无法打开:', getErrorMessage(error), (await browser?.ended) ?? '')
       }
     })
+  }
+
+  async #openPage(browser: BrowserProcess) {
+    const page = new WindowPage(browser.devTools, this.#options, this.#services)
+    page.loaded.add(() => this.#pageLoaded.call())
+    page.failed.add((description) => this.#pageFailed.call(description))
+    page.console.add((message) => this.#pageConsole.call(message))
+    this.#shown = { browser, page }
+    void page.closed.then(() => this.#handleClosed(page))
+    void browser.ended.then((lastWords) => this.#handleEnded(page, lastWords))
+    await Promise.race([page.open(), browser.ended])
   }
 
   async hide(): Promise<void> {
@@ -145,17 +152,18 @@ export class BrowserWindow implements ShellWindow {
   }
 
   async #startBrowser() {
-    const { title, backgroundColor, width, height } = this.#options
+    const { title, backgroundColor, width, height, page } = this.#options
     const { profileFolder, browser } = this.#services
     const { knowsWindowPlace } = await prepareProfile(profileFolder)
     const browserArguments = [`--user-data-dir=${profileFolder}`, `--class=${title}`]
     if (!knowsWindowPlace) browserArguments.push(`--window-size=${width},${height}`)
+    if ('developmentServer' in page) browserArguments.push('--auto-open-devtools-for-tabs')
     const debuggingPort = process.env.KORVANE_WINDOW_DEBUGGING_PORT
     if (debuggingPort) browserArguments.push(`--remote-debugging-port=${debuggingPort}`)
 
     // Nothing can answer for the page yet; until then the window shows its colour.
-    const firstPage = `data:text/html,<title>${title}</title><body bgcolor="${backgroundColor}">`
-    if (hasDisplay()) browserArguments.push(`--app=${firstPage.replace('#', '%23')}`)
+    const firstPage = encodeURIComponent(`<title>${title}</title><body bgcolor="${backgroundColor}">`)
+    if (hasDisplay()) browserArguments.push(`--app=data:text/html,${firstPage}`)
     else browserArguments.push('--headless', 'about:blank')
     return startBrowser(browser, browserArguments)
   }

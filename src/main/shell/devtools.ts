@@ -25,6 +25,7 @@ interface EventParameters {
   }
   'Target.detachedFromTarget': { sessionId: string }
   'Fetch.requestPaused': PausedRequest
+  'Page.frameNavigated': { frame: { parentId?: string; url: string } }
   'Page.loadEventFired': object
   'Inspector.targetCrashed': object
   'Runtime.inspectRequested': { object: RemoteObject; executionContextId: number }

@@ -27,14 +27,10 @@ const binaryText: BinaryText = {
   toText: (bytes) => Buffer.from(bytes.buffer, bytes.byteOffset, bytes.byteLength).toString('base64'),
   toBytes: (text) => Buffer.from(text, 'base64'),
 }
-/** The same for the page, which has no `Buffer`. */
+/** The same in the words of browsers. */
 const pageBinaryText = `{
-  toText(bytes) {
-    let text = ''
-    for (let i = 0; i < bytes.length; i += 32768) text += String.fromCharCode(...bytes.subarray(i, i + 32768))
-    return btoa(text)
-  },
-  toBytes: (text) => Uint8Array.from(atob(text), (character) => character.charCodeAt(0)),
+  toText: (bytes) => bytes.toBase64(),
+  toBytes: (text) => Uint8Array.fromBase64(text),
 }`
 const { encode, decode } = createPlainDataFormat(binaryText)
 

@@ -38,10 +38,11 @@ let inbox = Promise.resolve()
 
 inspect({
   receive(message) {
-    inbox = inbox.then(async () => {
+    const read = async () => {
       const isAddress = message.startsWith('http')
       take(decode(isAddress ? await (await fetch(message)).text() : message))
-    })
+    }
+    inbox = inbox.then(read).catch(reportError)
   },
   fileOf: (id) => requests.get(id).file,
 })

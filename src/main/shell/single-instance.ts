@@ -3,9 +3,10 @@ import { once } from 'node:events'
 import { mkdirSync, mkdtempSync, rmSync, symlinkSync } from 'node:fs'
 import { connect, createServer } from 'node:net'
 import path from 'node:path'
-import { DatabaseSync } from 'node:sqlite'
+import type { DatabaseSync } from 'node:sqlite'
 import { text } from 'node:stream/consumers'
 import { setTimeout as delay } from 'node:timers/promises'
+import { tryLockFile } from '#main/utils/file-lock.ts'
 import { createLogger } from '#shared/utils/logger.ts'
 
 const logger = createLogger('Shell')
@@ -30,29 +31,13 @@ export async function acquireSingleInstanceLock(
   const deadline = Date.now() + HOLDER_TIMEOUT
   do {
     if (await notifyHolder(folder)) return undefined
-    const lock = tryLock(path.join(folder, 'host.lock'))
+    const lock = tryLockFile(path.join(folder, 'host.lock'))
     if (lock) return await listen(folder, lock, onSecondInstance)
     // The other host holds the lock, but is just starting or ending.
     await delay(RETRY_INTERVAL)
   } while (Date.now() < deadline)
   logger.warn('另一个实例正在运行，但没有响应')
   return undefined
-}
-
-/**
- * The system drops the locks of a process that ends, however it ends, and gives them to one process only. Node
- * offers such locks through its database alone; nothing is ever stored in this one.
- */
-function tryLock(file: string): DatabaseSync | undefined {
-  const lock = new DatabaseSync(file)
-  try {
-    lock.exec('PRAGMA journal_mode = MEMORY; BEGIN EXCLUSIVE')
-    return lock
-  } catch (error) {
-    lock.close()
-    if ((error as { errcode?: number }).errcode === 5 /* SQLITE_BUSY */) return undefined
-    throw error
-  }
 }
 
 async function listen(folder: string, lock: DatabaseSync, onSecondInstance: () => void) {

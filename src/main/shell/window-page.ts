@@ -24,6 +24,8 @@ export class WindowPage {
   readonly #opened = Promise.withResolvers<void>()
   readonly #closed = Promise.withResolvers<void>()
   #target?: { targetId: string; sessionId: string; connection: PageConnection }
+  /** False while the browser shows its first, empty page or an error. */
+  #showsPage = false
   #lastCrash = 0
 
   constructor(devTools: DevTools, options: WindowOptions, services: PageServices) {
@@ -36,6 +38,8 @@ export class WindowPage {
         ? { address: BUILT_PAGE_ADDRESS, folder: page.folder }
         : { address: new URL('/', page.developmentServer).href }
     this.#source = { ...place, icon, messages: new Map() }
+    // Whoever waits for it learns of a failure; there may be nobody.
+    this.#opened.promise.catch(() => {})
     devTools.events.add((event) => this.#receive(event))
   }
 
@@ -103,7 +107,13 @@ export class WindowPage {
     this.#target.connection.receive(event)
 
     switch (event.method) {
+      case 'Page.frameNavigated': {
+        const { parentId, url } = event.params.frame
+        if (!parentId) this.#showsPage = url.startsWith(this.#source.address)
+        break
+      }
       case 'Page.loadEventFired':
+        if (!this.#showsPage) break
         // There is nothing to go back to.
         this.#sendToPage('Page.resetNavigationHistory').catch(() => {})
         this.loaded.call()

@@ -1,7 +1,8 @@
 import { protectMarkdownCode } from './markdown-code.ts'
 
-const OPENING_TAG = String.raw`<\s*think(?:ing)?\s*>`
-const CLOSING_TAG = String.raw`<\s*/\s*think(?:ing)?\s*>`
+/** The sources of the patterns that find the tags, in any letter case. */
+export const OPENING_TAG = String.raw`<\s*think(?:ing)?\s*>`
+export const CLOSING_TAG = String.raw`<\s*/\s*think(?:ing)?\s*>`
 
 /** Ends at the closing tag of the same word and holds no further opening tag. */
 const COMPLETE_BLOCK = String.raw`<\s*(?<word>think(?:ing)?)\s*>(?:(?!${OPENING_TAG})[\s\S])*?<\s*/\s*\k<word>\s*>`
