@@ -68,7 +68,6 @@ async function start() {
   registerConfigIpcHandlers(shell, { getGateway: () => undefined })
   tray = await createTray(desktop, resolveAppIconPath(), displayName)
   await createWindow()
-  shell.onActivate(() => bringToFront(mainWindow))
 }
 
 async function createWindow() {

@@ -1,4 +1,4 @@
-import { formatFileChangeMarker } from '#shared/file-change-markers.ts'
+import { formatFileChangeMarker } from '#shared/file-change-marker.ts'
 import type { ToolResult } from '#types/agent-loop.ts'
 import type { FileChange } from '#types/file-change.ts'
 import type { StepStart } from './execution-steps.ts'

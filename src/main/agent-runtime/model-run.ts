@@ -1,4 +1,4 @@
-import { formatToolMarker, isMarkerStepId } from '#shared/file-change-markers.ts'
+import { formatToolMarker, isMarkerStepId } from '#shared/file-change-marker.ts'
 import { generateStepId } from '#shared/utils/identifiers.ts'
 import { createLogger } from '#shared/utils/logger.ts'
 import type { AgentLoop, AgentLoopEvent } from '#types/agent-loop.ts'

@@ -12,6 +12,8 @@ const NOWHERE = 'https://127.0.0.1:9'
 
 const SWITCHES = [
   '--remote-debugging-pipe',
+  // Without the bars that warn of other switches here or of missing keys for the browser maker's services.
+  '--test-type',
   '--no-first-run',
   '--no-default-browser-check',
   '--hide-crash-restore-bubble',
@@ -51,8 +53,8 @@ export function startBrowser(program: string, browserArguments: string[]): Brows
   const isRoot = process.getuid?.() === 0
   const child = spawn(
     program,
-    // `--test-type` takes away the bar that warns of `--no-sandbox`; root can't use the sandbox.
-    [...SWITCHES, ...(isRoot ? ['--no-sandbox', '--test-type'] : []), ...browserArguments],
+    // Root can't use the sandbox.
+    [...SWITCHES, ...(isRoot ? ['--no-sandbox'] : []), ...browserArguments],
     // In a process group of its own: Ctrl+C in a terminal is for the host, which then ends its browser.
     { stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'], detached: process.platform !== 'win32' },
   )

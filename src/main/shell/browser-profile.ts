@@ -1,4 +1,4 @@
-import { chmodSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { chmodSync, mkdirSync, readFileSync, readlinkSync, rmSync, writeFileSync } from 'node:fs'
 import { connect } from 'node:net'
 import path from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
@@ -37,7 +37,7 @@ export async function prepareProfile(folder: string): Promise<{ knowsWindowPlace
  */
 async function releaseLock(folder: string): Promise<void> {
   const deadline = Date.now() + FORMER_BROWSER_TIMEOUT
-  while (await isListening(path.join(folder, 'SingletonSocket'))) {
+  while (await isListening(path.join(folder, 'SingletonSocket')).catch(() => false)) {
     if (Date.now() > deadline) return
     await delay(25)
   }
@@ -46,10 +46,14 @@ async function releaseLock(folder: string): Promise<void> {
   }
 }
 
-function isListening(socketFile: string): Promise<boolean> {
+/** The name in the profile is a link to the socket of the browser that uses it. */
+function isListening(link: string): Promise<boolean> {
   return new Promise((resolve) => {
-    const socket = connect(socketFile)
-    socket.once('connect', () => resolve(true)).once('error', () => resolve(false))
-    socket.once('connect', () => socket.destroy())
+    const socket = connect(readlinkSync(link))
+    socket.once('error', () => resolve(false))
+    socket.once('connect', () => {
+      socket.destroy()
+      resolve(true)
+    })
   })
 }

@@ -134,8 +134,11 @@ test('events reach every subscription until its own end', async () => {
       [{ id: 1 }, 'more'],
     ])
   await page.evaluate('endFirst()')
+  // Long ones travel another way, and stay in order all the same.
+  const long = 'long'.repeat(50_000)
+  window.send('tab:updated', long)
   window.send('tab:updated')
-  await expect.poll(() => page.evaluate('heard')).toEqual([[]])
+  await expect.poll(() => page.evaluate('heard')).toEqual([[long], []])
 })
 
 test('page and frames find no way to the host but what the bridge script publishes', async () => {
@@ -204,27 +207,27 @@ test('the window stays on its page and alone; other addresses leave for the syst
     `document.body.insertAdjacentHTML('beforeend', '<a id="link" ${attributes}>link</a>')
     link.dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true, ${options} }))
     link.remove()`
-  const attempts: [string, string | undefined][] = [
+  const attempts = [
     [click('href="https://example.com/plain"'), 'https://example.com/plain'],
     [click('href="https://example.com/new" target="_blank" rel="noopener"'), 'https://example.com/new'],
     [click('href="https://example.com/tab"', 'ctrlKey: true'), 'https://example.com/tab'],
     [click('href="mailto:ada@example.com"'), 'mailto:ada@example.com'],
     ['open("https://example.com/open")', 'https://example.com/open'],
     ['location.href = "https://example.com/script"', 'https://example.com/script'],
-    ['location.href = "/asset.txt"', 'http://korvane.localhost/asset.txt'],
   ]
   const address = page.url()
   for (const [attempt, opened] of attempts) {
     await page.evaluate(`${attempt}; undefined`)
     await expect.poll(() => openExternal.mock.lastCall).toEqual([opened])
   }
-  expect(openExternal).toHaveBeenCalledTimes(attempts.length)
+  await page.evaluate('location.href = "/asset.txt"; open(); undefined')
 
   // A frame has no page script that would stop it.
   const other = page.context().waitForEvent('page')
   await page.evaluate('frame.contentWindow.open("https://example.com/frame"); undefined')
   await other
   await expect.poll(() => page.context().pages().length).toBe(1)
+  expect(openExternal).toHaveBeenCalledTimes(attempts.length)
   expect(page.url()).toBe(address)
   expect(await page.title()).toBe('Korvane')
 })

@@ -16,8 +16,6 @@ export interface DesktopShell {
   requestSingleInstanceLock(): Promise<boolean>
   releaseSingleInstanceLock(): void
   onSecondInstance(listener: () => void): Unsubscribe
-  /** The user asked for the application without asking for a window (a click on its Dock icon). */
-  onActivate(listener: () => void): Unsubscribe
   onWindowAllClosed(listener: () => void): Unsubscribe
 
   /** Asks to end. Every `onBeforeQuit` listener is told first and may cancel. */

@@ -30,8 +30,7 @@ export function createDesktopShell(): DesktopShell {
 
     async whenReady() {
       findBrowser()
-      if (!hasDisplay())
-        logger.info('没有显示器，窗口在后台运行；智能体、连接器、定时任务和 Agent API 照常工作')
+      if (!hasDisplay()) logger.info('没有显示器：窗口在后台运行，主机照常工作')
     },
 
     async requestSingleInstanceLock() {
@@ -43,8 +42,6 @@ export function createDesktopShell(): DesktopShell {
       lock = undefined
     },
     onSecondInstance: (listener) => secondInstance.add(listener),
-    // The host has no icon in the Dock; the one of its browser brings up the window by itself.
-    onActivate: () => () => {},
     onWindowAllClosed: (listener) => allClosed.add(listener),
 
     quit() {

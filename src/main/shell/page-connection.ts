@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { readFileSync } from 'node:fs'
 import path from 'node:path'
 import { getErrorMessage } from '#shared/utils/errors.ts'
+import { createLogger } from '#shared/utils/logger.ts'
 import type { DevToolsEvent, PageSession, RemoteObject } from './devtools.ts'
 import type { PageSource } from './page-requests.ts'
 import { type BinaryText, createPlainDataFormat } from './plain-data.ts'
@@ -33,6 +34,7 @@ const pageBinaryText = `{
   toBytes: (text) => Uint8Array.fromBase64(text),
 }`
 const { encode, decode } = createPlainDataFormat(binaryText)
+const logger = createLogger('Shell')
 
 /** The road between the host and its page: requests with their answers, events, and the paths of picked files. */
 export class PageConnection {
@@ -41,7 +43,6 @@ export class PageConnection {
   readonly #send: PageSession
   readonly #source: PageSource
   readonly #services: PageServices
-  readonly #opened = Promise.withResolvers<void>()
   /** The object in the page that takes answers and events. Every load of the page brings a new one. */
   #port?: { objectId: string; contextId: number }
 
@@ -49,11 +50,6 @@ export class PageConnection {
     this.#send = send
     this.#source = source
     this.#services = services
-  }
-
-  /** Settles when the page can hear events for the first time. */
-  get opened(): Promise<void> {
-    return this.#opened.promise
   }
 
   /** Has every page that is loaded from now on connect before its own scripts run. */
@@ -75,11 +71,14 @@ export class PageConnection {
       const { object, executionContextId: contextId } = event.params
       if (object.objectId) this.#port = { objectId: object.objectId, contextId }
       this.#source.messages.clear()
-      this.#opened.resolve()
     } else if (event.method === 'Runtime.bindingCalled') {
       // Frames inside the page have no port, and nothing to say here.
       if (event.params.executionContextId !== this.#port?.contextId) return
-      this.#take(decode(event.params.payload) as PageMessage)
+      try {
+        this.#take(decode(event.params.payload) as PageMessage)
+      } catch (error) {
+        logger.warn('无法理解页面的消息:', getErrorMessage(error))
+      }
     }
   }
 
@@ -94,7 +93,7 @@ export class PageConnection {
         this.isFocused = message.isFocused
         break
       case 'open':
-        this.#services.openExternal(message.address)
+        if (!message.address.startsWith(this.#source.address)) this.#services.openExternal(message.address)
         break
       case 'locate':
         void this.#answer(message.id, () => this.#locateFile(message.id))

@@ -47,7 +47,7 @@ export async function answerRequest(
     return fulfill({ content: Buffer.from(message), contentType: 'application/json' })
   }
   if (origin === new URL(address).origin) {
-    if (icon && pathname === '/favicon.ico') return fulfill(await readFileAsPage(icon))
+    if (icon && pathname === '/favicon.ico') return fulfill(await readFileAsPage(icon).catch(() => undefined))
     if (!folder) return pass()
     const file = await readPageFile(folder, href)
     return isPageItself && !file ? refuse('Failed') : fulfill(file)

@@ -109,7 +109,7 @@ function copyTransfer(transfer, files) {
 
 holdFiles(
   'drop',
-  (event) => event.dataTransfer.files,
+  (event) => event.dataTransfer?.files,
   (event, files) => {
     const { clientX, clientY, screenX, screenY, ctrlKey, shiftKey, altKey, metaKey } = event
     const position = { clientX, clientY, screenX, screenY, ctrlKey, shiftKey, altKey, metaKey }
@@ -121,7 +121,7 @@ holdFiles(
 
 holdFiles(
   'paste',
-  (event) => event.clipboardData.files,
+  (event) => event.clipboardData?.files,
   (event, files) => {
     const clipboardData = copyTransfer(event.clipboardData, files)
     const text = clipboardData.getData('text/plain')
@@ -134,7 +134,7 @@ holdFiles(
 )
 
 listenLast('dragover', (event) => {
-  if (event.defaultPrevented || !event.dataTransfer.types.includes('Files')) return
+  if (event.defaultPrevented || !event.dataTransfer?.types.includes('Files')) return
   event.preventDefault()
   event.dataTransfer.dropEffect = 'none'
 })

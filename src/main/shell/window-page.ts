@@ -107,6 +107,9 @@ export class WindowPage {
     this.#target.connection.receive(event)
 
     switch (event.method) {
+      case 'Runtime.inspectRequested':
+        this.#opened.resolve()
+        break
       case 'Page.frameNavigated': {
         const { parentId, url } = event.params.frame
         if (!parentId) this.#showsPage = url.startsWith(this.#source.address)
@@ -152,7 +155,6 @@ export class WindowPage {
   async #start(connection: PageConnection) {
     const { title, bridgeScript } = this.#options
     await Promise.all([this.#sendToPage('Page.enable'), connection.prepare(title, bridgeScript)])
-    void connection.opened.then(() => this.#opened.resolve())
     await this.#load()
   }
 

@@ -5,7 +5,7 @@ import {
   formatToolMarker,
   isMarkerStepId,
   parseFileChangeMarker,
-} from './file-change-markers.ts'
+} from './file-change-marker.ts'
 
 test('file markers read back as written, also those of older versions', () => {
   expect(formatFileChangeMarker('edit', 'call_1', '/w/a.txt')).toBe(
