@@ -1,4 +1,4 @@
-import { mkdirSync, realpathSync, writeFileSync } from 'node:fs'
+import { mkdirSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { setFileDrawerCheck } from '#main/database/recent-files.ts'
@@ -7,14 +7,13 @@ import { setGlobalGatewayInstance } from '#main/gateway/gateway-instance.ts'
 import { isAllowedFileDrawerFile } from '#main/utils/file-drawer-path.ts'
 import { clearSessionFileAccess, grantSessionFileAccess } from '#main/utils/path-security.ts'
 import { provideTemporaryHome } from '#test/support/config-store.ts'
+import { OUTSIDE_FILE } from '#test/support/outside-file.ts'
 import type { ToolResult } from '#types/agent-loop.ts'
 import type { AgentTab } from '#types/agent-tab.ts'
 import { createAfterToolCall, createBeforeToolCall } from './tool-hooks.ts'
 
 const home = provideTemporaryHome()
 const TAB = 'tab-1'
-/** A file outside of every allowed folder. */
-const OUTSIDE = realpathSync(process.execPath)
 let previousCheck: Parameters<typeof setFileDrawerCheck>[0]
 
 beforeEach(() => {
@@ -53,14 +52,14 @@ async function ask(name: string, args: object): Promise<string | undefined> {
 describe('before a call', () => {
   test('files outside the boundary are refused, unless the user handed them over or opened everything', async () => {
     expect(await ask('read', { path: 'new/a.txt' })).toBeUndefined()
-    const refusal = await ask('read', { path: OUTSIDE })
+    const refusal = await ask('read', { path: OUTSIDE_FILE })
     expect(refusal).toContain(
-      `路径不在允许的工作目录范围内: ${OUTSIDE}\n解析路径: ${OUTSIDE}\n允许的工作目录和文件:   - ${home.folder}\n  - `,
+      `路径不在允许的工作目录范围内: ${OUTSIDE_FILE}\n解析路径: ${OUTSIDE_FILE}\n允许的工作目录和文件:   - ${home.folder}\n  - `,
     )
-    grantSessionFileAccess(TAB, [OUTSIDE])
-    expect(await ask('read', { path: OUTSIDE })).toBeUndefined()
-    const next = path.dirname(OUTSIDE)
-    expect(await ask('edit', { path: next })).toContain(`\n用户附件与引用文件:\n  - ${OUTSIDE}`)
+    grantSessionFileAccess(TAB, [OUTSIDE_FILE])
+    expect(await ask('read', { path: OUTSIDE_FILE })).toBeUndefined()
+    const next = path.dirname(OUTSIDE_FILE)
+    expect(await ask('edit', { path: next })).toContain(`\n用户附件与引用文件:\n  - ${OUTSIDE_FILE}`)
     setTab('full_access = 1')
     expect(await ask('edit', { path: next })).toBeUndefined()
   })
@@ -113,11 +112,11 @@ describe('after a call', () => {
     const fileChanges = [
       { filePath: b, status: 'added' },
       { filePath: c, status: 'deleted' },
-      { filePath: OUTSIDE, status: 'added' },
+      { filePath: OUTSIDE_FILE, status: 'added' },
     ]
     expect(await finish('bash', { command: '' }, { content: [], details: { fileChanges } })).toBeUndefined()
     await finish('image_generation', {}, { content: [], details: { path: d } })
-    await finish('edit', { path: OUTSIDE }, { content: [] })
+    await finish('edit', { path: OUTSIDE_FILE }, { content: [] })
 
     const recent = SystemConfigStore.getInstance().getRecentFiles(TAB)
     expect(new Map(recent.map(({ filePath, action }) => [filePath, action]))).toEqual(

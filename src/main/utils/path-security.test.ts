@@ -1,8 +1,9 @@
-import { mkdirSync, realpathSync, symlinkSync, writeFileSync } from 'node:fs'
+import { mkdirSync, symlinkSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { SystemConfigStore } from '#main/database/system-config-store.ts'
 import { provideTemporaryHome } from '#test/support/config-store.ts'
+import { OUTSIDE_FILE } from '#test/support/outside-file.ts'
 import { isAllowedFileDrawerFile } from './file-drawer-path.ts'
 import {
   assertPathAllowed,
@@ -67,9 +68,8 @@ test('the user may hand over single files from anywhere, the latest 200 of them'
   expect(getSessionAllowedFiles('a')).toEqual(files.slice(1))
   expect(grantSessionFileAccess('a', undefined)).toEqual([])
 
-  const outside = realpathSync(process.execPath)
-  expect(isAllowedFileDrawerFile(outside, 'a')).toBe(false)
-  grantSessionFileAccess('a', [outside])
-  expect(isAllowedFileDrawerFile(outside, 'a')).toBe(true)
-  expect(isAllowedFileDrawerFile(outside, 'b')).toBe(false)
+  expect(isAllowedFileDrawerFile(OUTSIDE_FILE, 'a')).toBe(false)
+  grantSessionFileAccess('a', [OUTSIDE_FILE])
+  expect(isAllowedFileDrawerFile(OUTSIDE_FILE, 'a')).toBe(true)
+  expect(isAllowedFileDrawerFile(OUTSIDE_FILE, 'b')).toBe(false)
 })
