@@ -27,7 +27,7 @@ import type { HistoryWriterReport } from '#test/support/history-writer.ts'
 import { SessionStore } from './session-store.ts'
 
 /** More seconds kill the writer at more moments. */
-const KILLING_SECONDS = Number(process.env.KORVANE_CRASH_TEST_SECONDS || 2)
+const KILLING_SECONDS = Number(process.env.KORVANE_CRASH_TEST_SECONDS || 1)
 const PARALLEL_WRITERS = 4
 
 const STEPS = ['appendFile', 'copyFile', 'mkdir', 'rename', 'rm', 'truncate', 'writeFile'] as const

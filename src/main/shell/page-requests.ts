@@ -10,6 +10,17 @@ export interface PageSource {
   messages: Map<string, string>
 }
 
+/** Text that got into the page as markup can't run as a script, nor open connections that make no request. */
+const CONTENT_SECURITY_POLICY = [
+  "default-src 'self' data: blob:",
+  "script-src 'self'",
+  "style-src 'self' 'unsafe-inline'",
+  'img-src * data: blob:',
+  'media-src * data: blob:',
+  "object-src 'none'",
+  "base-uri 'none'",
+].join('; ')
+
 /** Decides on a request of the browser: the page gets its own files and images from the web, and nothing else. */
 export async function answerRequest(
   devTools: DevTools,
@@ -17,7 +28,6 @@ export async function answerRequest(
   { address, folder, icon, messages }: PageSource,
   pageFrameId: string | undefined,
 ): Promise<void> {
-  const { protocol, origin, pathname, href } = new URL(request.url)
   const isPageItself = resourceType === 'Document' && frameId === pageFrameId
 
   const answer = async (method: string, details: object = {}) => {
@@ -32,10 +42,15 @@ export async function answerRequest(
       responseHeaders: [
         { name: 'Content-Type', value: file?.contentType ?? 'text/plain' },
         { name: 'Cache-Control', value: 'no-store' },
+        { name: 'Content-Security-Policy', value: CONTENT_SECURITY_POLICY },
       ],
       body: file?.content.toString('base64'),
     })
 
+  const url = URL.parse(request.url)
+  // Browsers accept some addresses that Node does not.
+  if (!url) return refuse(isPageItself ? 'Aborted' : 'BlockedByClient')
+  const { protocol, origin, pathname, href } = url
   // The page's own data and blobs, and the browser's developer tools.
   if (!['http:', 'https:', 'file:'].includes(protocol)) return pass()
   // Once its page is aborted, the window stays on the one it has.
