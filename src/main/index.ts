@@ -50,7 +50,8 @@ async function start() {
     logger.info('⚠️ 检测到已有 Korvane 实例在运行，当前实例退出')
     return shell.exit(0)
   }
-  shell.onSecondInstance(() => {
+  shell.onSecondInstance((event) => {
+    if (isQuitting) return event.preventDefault()
     logger.info('🔁 second-instance：聚焦已有窗口')
     bringToFront(mainWindow)
   })
@@ -59,8 +60,7 @@ async function start() {
     if (!quitCleanupStarted) void quit()
   })
   // Not `once`: after Ctrl+C under npm the signal comes twice, and the second must not cut the clean-up short.
-  process.on('SIGINT', () => shell.quit())
-  process.on('SIGTERM', () => shell.quit())
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => shell.quit())
 
   await shell.whenReady()
   SystemConfigStore.getInstance()
@@ -98,9 +98,13 @@ async function quit() {
   logger.info('Korvane 正在退出...')
   try {
     SystemConfigStore.getInstance().deleteNonPersistentTabs()
+    logger.info('✅ 已清理非持久化 Tab 配置')
   } catch (error) {
     logger.error('❌ 清理非持久化 Tab 配置失败:', getErrorMessage(error))
   }
-  await tray?.destroy().catch((error) => logger.error('❌ 系统托盘:', getErrorMessage(error)))
+  if (tray) {
+    await tray.destroy().catch((error) => logger.error('❌ 系统托盘:', getErrorMessage(error)))
+    logger.info('✅ 系统托盘已销毁')
+  }
   await shell.exit(0)
 }

@@ -9,6 +9,7 @@ test('a saved setting is there after a restart, even without a display; SIGTERM 
   const first = await home.start()
   const page = await first.page()
   expect(await page.title()).toBe('Korvane')
+  await expect(page.evaluate('hostChannels.invoke("no:channel")')).rejects.toThrow('no:channel')
   await page.getByLabel('怎么称呼你').fill('Ada')
   await page.getByRole('button', { name: '保存' }).click()
   await page.getByText('已保存').waitFor()

@@ -11,12 +11,14 @@ export interface DesktopContext {
 }
 
 const logger = createLogger('Main')
+const trayLogger = createLogger('Tray')
 
 export function bringToFront(window: ShellWindow | undefined): void {
   if (!window) return
   const raise = async () => {
-    if (window.isMinimized()) await window.restore()
+    // First: only this notices a browser that hangs.
     await window.show()
+    if (window.isMinimized()) await window.restore()
     await window.focus()
   }
   raise().catch(reportWindowFailure)
@@ -26,12 +28,12 @@ function reportWindowFailure(error: unknown): void {
   logger.error('❌ 窗口操作失败:', error)
 }
 
-export function createTray(
+export async function createTray(
   context: DesktopContext,
   icon: string,
   tooltip = 'Korvane',
 ): Promise<ShellTray | undefined> {
-  return context.shell.createTray({
+  const tray = await context.shell.createTray({
     icon,
     tooltip,
     menu: [
@@ -51,6 +53,8 @@ export function createTray(
       else bringToFront(window)
     },
   })
+  if (tray) trayLogger.info('✅ 系统托盘已创建')
+  return tray
 }
 
 /** Closing the window hides it; the host goes on until it is told to quit. */

@@ -1,9 +1,10 @@
 import { chmodSync, mkdirSync, readFileSync, readlinkSync, rmSync, writeFileSync } from 'node:fs'
 import { connect } from 'node:net'
+import { hostname } from 'node:os'
 import path from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
 
-/** How long a browser that outlived its host may take to end. */
+/** How long a browser that outlived its host may take to end before it is killed. */
 const FORMER_BROWSER_TIMEOUT = 5000
 
 /** What would make the window look like a browser. */
@@ -38,7 +39,7 @@ export async function prepareProfile(folder: string): Promise<{ knowsWindowPlace
 async function releaseLock(folder: string): Promise<void> {
   const deadline = Date.now() + FORMER_BROWSER_TIMEOUT
   while (await isListening(path.join(folder, 'SingletonSocket')).catch(() => false)) {
-    if (Date.now() > deadline) return
+    if (Date.now() > deadline) return killOwner(path.join(folder, 'SingletonLock'))
     await delay(25)
   }
   for (const name of ['SingletonLock', 'SingletonSocket', 'SingletonCookie']) {
@@ -50,10 +51,18 @@ async function releaseLock(folder: string): Promise<void> {
 function isListening(link: string): Promise<boolean> {
   return new Promise((resolve) => {
     const socket = connect(readlinkSync(link))
-    socket.once('error', () => resolve(false))
+    // A browser that hangs takes no more connections after some.
+    socket.once('error', ({ code }: NodeJS.ErrnoException) => resolve(code === 'EAGAIN'))
     socket.once('connect', () => {
       socket.destroy()
       resolve(true)
     })
   })
+}
+
+/** The lock is a link to the name of the computer and the id of the process, with a hyphen between. */
+function killOwner(lock: string): void {
+  const owner = readlinkSync(lock)
+  const id = Number(owner.slice(owner.lastIndexOf('-') + 1))
+  if (owner === `${hostname()}-${id}`) process.kill(id, 'SIGKILL')
 }

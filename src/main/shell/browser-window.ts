@@ -1,5 +1,6 @@
 import { getErrorMessage } from '#shared/utils/errors.ts'
 import { createLogger } from '#shared/utils/logger.ts'
+import { withTimeout } from '#shared/utils/waiting.ts'
 import { type BrowserProcess, startBrowser } from './browser-process.ts'
 import { prepareProfile } from './browser-profile.ts'
 import type { CancelableEvent, PageConsoleMessage, ShellWindow, WindowOptions } from './desktop-shell.ts'
@@ -9,6 +10,10 @@ import { WindowPage } from './window-page.ts'
 
 const logger = createLogger('Shell')
 const LONGEST_TIMER = 2 ** 31 - 1
+/** A browser's first start from a slow disk takes a while. */
+const OPEN_TIMEOUT = 30_000
+/** A browser that doesn't answer for so long hangs. */
+const ANSWER_TIMEOUT = 5000
 
 export interface BrowserWindowServices extends PageServices {
   /** The browser's program file. */
@@ -28,7 +33,7 @@ export class BrowserWindow implements ShellWindow {
   /** A hidden window may be all that the host has, and the host must go on. */
   readonly #keepAlive = setInterval(() => {}, LONGEST_TIMER)
   #shown?: { browser: BrowserProcess; page: WindowPage }
-  #isDestroyed = false
+  #destruction?: Promise<void>
   #lastStep: Promise<unknown> = Promise.resolve()
 
   constructor(options: WindowOptions, services: BrowserWindowServices) {
@@ -39,7 +44,8 @@ export class BrowserWindow implements ShellWindow {
   /** A browser that doesn't start is logged, and leaves the window hidden. */
   show(): Promise<void> {
     return this.#inTurn(async () => {
-      if (this.#shown || this.#isDestroyed) return
+      if (this.#destruction || (await this.#isAnswering())) return
+      await this.#endBrowser()
       let browser: BrowserProcess | undefined
       try {
         browser = await this.#startBrowser()
@@ -53,6 +59,18 @@ export class BrowserWindow implements ShellWindow {
     })
   }
 
+  /** The user can't even close the window of a browser that hangs. */
+  async #isAnswering(): Promise<boolean> {
+    if (!this.#shown) return false
+    try {
+      await withTimeout(this.#shown.browser.devTools.send('Browser.getVersion'), ANSWER_TIMEOUT)
+      return true
+    } catch (error) {
+      logger.warn('窗口的浏览器没有响应，重新启动:', getErrorMessage(error))
+      return false
+    }
+  }
+
   async #openPage(browser: BrowserProcess) {
     const page = new WindowPage(browser.devTools, this.#options, this.#services)
     page.loaded.add(() => this.#pageLoaded.call())
@@ -61,7 +79,8 @@ export class BrowserWindow implements ShellWindow {
     this.#shown = { browser, page }
     void page.closed.then(() => this.#handleClosed(page))
     void browser.ended.then((lastWords) => this.#handleEnded(page, lastWords))
-    await Promise.race([page.open(), browser.ended])
+    const opened = Promise.race([page.open(), browser.ended])
+    await withTimeout(opened, OPEN_TIMEOUT, '浏览器没有响应，或不允许远程调试')
   }
 
   async hide(): Promise<void> {
@@ -79,9 +98,12 @@ export class BrowserWindow implements ShellWindow {
     await browser?.end()
   }
 
-  async destroy(): Promise<void> {
-    if (this.#isDestroyed) return
-    this.#isDestroyed = true
+  destroy(): Promise<void> {
+    this.#destruction ??= this.#destroy()
+    return this.#destruction
+  }
+
+  async #destroy() {
     await this.hide()
     clearInterval(this.#keepAlive)
     this.#destroyed.call()
@@ -112,7 +134,7 @@ export class BrowserWindow implements ShellWindow {
   }
 
   isDestroyed(): boolean {
-    return this.#isDestroyed
+    return this.#destruction !== undefined
   }
 
   send(channel: string, ...payload: unknown[]): void {

@@ -15,7 +15,8 @@ export interface DesktopShell {
   /** False when another host of the same user runs; that host is then told through `onSecondInstance`. */
   requestSingleInstanceLock(): Promise<boolean>
   releaseSingleInstanceLock(): void
-  onSecondInstance(listener: () => void): Unsubscribe
+  /** A host that is ending cancels: the other one then waits for its end and takes over. */
+  onSecondInstance(listener: (event: CancelableEvent) => void): Unsubscribe
   onWindowAllClosed(listener: () => void): Unsubscribe
 
   /** Asks to end. Every `onBeforeQuit` listener is told first and may cancel. */

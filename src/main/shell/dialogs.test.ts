@@ -1,4 +1,5 @@
-import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { execFileSync } from 'node:child_process'
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
@@ -46,6 +47,20 @@ describe.runIf(process.platform === 'linux')('on Linux', () => {
     expect(await selectFiles()).toEqual([])
     installDialog('zenity', 'echo "Gtk-WARNING: cannot open display: :9" >&2; exit 1')
     await expect(selectFolder()).rejects.toThrow('cannot open display')
+  })
+
+  test('an open dialog ends with the host', async () => {
+    installDialog(
+      'zenity',
+      `/bin/sleep 60 & trap "kill $!; : > '${root}/ended'" TERM; : > '${root}/open'; wait`,
+    )
+    const host = `
+      import { existsSync } from 'node:fs'
+      import { selectFolder } from '#main/shell/dialogs.ts'
+      void selectFolder()
+      setInterval(() => existsSync('${root}/open') && process.exit(), 5)`
+    execFileSync(process.execPath, ['--input-type=module', '--eval', host])
+    await vi.waitFor(() => expect(existsSync(path.join(root, 'ended'))).toBe(true))
   })
 
   test('without a dialog program the error says what to install', async () => {

@@ -18,7 +18,7 @@ const logger = createLogger('Shell')
 export function createDesktopShell(): DesktopShell {
   const dataFolder = applicationDataFolder()
   const handlers = new Map<string, (...values: unknown[]) => unknown>()
-  const secondInstance = new Listeners()
+  const secondInstance = new Listeners<[CancelableEvent]>()
   const allClosed = new Listeners()
   const beforeQuit = new Listeners<[CancelableEvent]>()
   const windows = new Set<BrowserWindow>()
@@ -34,7 +34,7 @@ export function createDesktopShell(): DesktopShell {
     },
 
     async requestSingleInstanceLock() {
-      lock ??= await acquireSingleInstanceLock(dataFolder, () => secondInstance.call())
+      lock ??= await acquireSingleInstanceLock(dataFolder, () => isAllowed(secondInstance))
       return lock !== undefined
     },
     releaseSingleInstanceLock() {

@@ -166,7 +166,7 @@ for (const type of ['click', 'auxclick']) {
   })
 }
 
-// A program's window: its own title, and none of the browser's shortcuts but those for editing and zoom.
+// A program's window: its own title, and none of the browser's shortcuts and menus but those for editing and zoom.
 
 addEventListener('DOMContentLoaded', () => {
   const keepTitle = () => {
@@ -185,6 +185,10 @@ if (!development) {
     const isEditing =
       event.key.length > 1 ? !/^F\d/.test(event.key) : `${letters}0-=+_`.includes(event.key.toLowerCase())
     if (isCommand ? !isEditing : /^F([13567]|12)$/.test(event.key)) event.preventDefault()
+  })
+  listenLast('contextmenu', (event) => {
+    const isForContent = event.target.matches('img, :read-write') || !getSelection().isCollapsed
+    if (!isForContent) event.preventDefault()
   })
 }
 

@@ -17,7 +17,7 @@ test.each([
   ['a path too long for a socket', '数据'.repeat(30)],
 ])('a second host tells the first and gets no lock until that one releases it: %s', async (_, name) => {
   const folder = path.join(root, name)
-  const onSecondInstance = vi.fn()
+  const onSecondInstance = vi.fn(() => true)
   const first = await acquireSingleInstanceLock(folder, onSecondInstance)
 
   expect(await acquireSingleInstanceLock(folder, vi.fn())).toBeUndefined()
@@ -30,12 +30,22 @@ test.each([
 })
 
 test('of hosts that start at the same moment one gets the lock, and hears of all others', async () => {
-  const notices = vi.fn()
+  const notices = vi.fn(() => true)
   const locks = await Promise.all(Array.from({ length: 8 }, () => acquireSingleInstanceLock(root, notices)))
   const held = locks.filter(Boolean)
   expect(held).toHaveLength(1)
   expect(notices).toHaveBeenCalledTimes(7)
   held[0]?.release()
+})
+
+test('a host that is ending is waited for', async () => {
+  const ending = await acquireSingleInstanceLock(root, () => {
+    setImmediate(() => ending?.release())
+    return false
+  })
+  const next = await acquireSingleInstanceLock(root, vi.fn())
+  expect(next).toBeDefined()
+  next?.release()
 })
 
 test('the socket file of a host that crashed is no obstacle', async () => {

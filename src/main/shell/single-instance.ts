@@ -11,8 +11,8 @@ import { createLogger } from '#shared/utils/logger.ts'
 
 const logger = createLogger('Shell')
 
-/** How long a holder that neither answers nor ends is waited for. */
-const HOLDER_TIMEOUT = 5000
+/** How long a holder that neither takes a notice nor ends is waited for. */
+const HOLDER_TIMEOUT = 10_000
 const RETRY_INTERVAL = 25
 const SOCKET_NAME = 'host.socket'
 const NOTICE_TAKEN = 'taken'
@@ -21,11 +21,12 @@ const LONGEST_SOCKET_PATH = 103
 
 /**
  * Makes this process the only host that uses `folder`. When another living host is, that one is told through its
- * `onSecondInstance` and the answer, undefined, comes once it has taken the notice.
+ * `onSecondInstance` and the answer, undefined, comes once it has taken the notice. One that is ending answers false
+ * there, and is waited for.
  */
 export async function acquireSingleInstanceLock(
   folder: string,
-  onSecondInstance: () => void,
+  onSecondInstance: () => boolean,
 ): Promise<{ release(): void } | undefined> {
   mkdirSync(folder, { recursive: true })
   const deadline = Date.now() + HOLDER_TIMEOUT
@@ -40,11 +41,10 @@ export async function acquireSingleInstanceLock(
   return undefined
 }
 
-async function listen(folder: string, lock: DatabaseSync, onSecondInstance: () => void) {
+async function listen(folder: string, lock: DatabaseSync, onSecondInstance: () => boolean) {
   const server = createServer((socket) => {
     socket.on('error', () => {})
-    onSecondInstance()
-    socket.end(NOTICE_TAKEN)
+    socket.end(onSecondInstance() ? NOTICE_TAKEN : '')
   })
   server.once('close', () => lock.close())
   const release = () => {

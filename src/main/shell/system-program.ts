@@ -20,12 +20,16 @@ export function runSystemProgram(
       programArguments,
       { env, windowsHide: true },
       (error, output, errorOutput) => {
+        process.off('exit', end)
         if (error && typeof error.code === 'string') {
           return error.code === 'ENOENT' ? resolve(undefined) : reject(error)
         }
         resolve({ exitCode: child.exitCode, output, errorOutput })
       },
     )
+    // Else a dialog would stay on the screen without its host.
+    const end = () => child.kill()
+    process.once('exit', end)
   })
 }
 

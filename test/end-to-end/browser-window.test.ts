@@ -16,21 +16,21 @@ import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { chromium, type Page } from 'playwright-core'
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
-import { BrowserWindow } from './browser-window.ts'
-import { findBrowser } from './find-browser.ts'
+import { BrowserWindow } from '#main/shell/browser-window.ts'
+import { findBrowser } from '#main/shell/find-browser.ts'
 
 const PAGE = `<!doctype html><title>Another title</title>
-<script>
+<script src="page.js"></script>
+<input id="picker" type="file" multiple>
+<iframe id="frame" srcdoc="A frame"></iframe>`
+const PAGE_SCRIPT = `
   globalThis.namesAtStart = Object.getOwnPropertyNames(globalThis)
   globalThis.seen = []
   const see = (event, files) => seen.push([event.type, ...[...files].map((file) => host.getPathForFile(file))])
   addEventListener('change', (event) => see(event, event.target.files))
   addEventListener('dragover', (event) => event.preventDefault())
   addEventListener('drop', (event) => see(event, event.dataTransfer.files))
-  addEventListener('paste', (event) => see(event, event.clipboardData.files))
-</script>
-<input id="picker" type="file" multiple>
-<iframe id="frame" srcdoc="A frame"></iframe>`
+  addEventListener('paste', (event) => see(event, event.clipboardData.files))`
 
 const folder = mkdtempSync(path.join(tmpdir(), 'korvane-window-'))
 const profileFolder = path.join(folder, 'window')
@@ -48,6 +48,7 @@ beforeAll(async () => {
   vi.stubEnv('KORVANE_WINDOW_DEBUGGING_PORT', '0')
   mkdirSync(pageFolder)
   writeFileSync(path.join(pageFolder, 'index.html'), PAGE)
+  writeFileSync(path.join(pageFolder, 'page.js'), PAGE_SCRIPT)
   writeFileSync(path.join(pageFolder, 'asset.txt'), 'asset')
   writeFileSync(path.join(folder, 'secret.txt'), 'secret')
   symlinkSync(path.join(folder, 'secret.txt'), path.join(pageFolder, 'link.txt'))
@@ -198,8 +199,20 @@ test('the page gets its own files and images from the web, and nothing else', as
     image.onerror = image.onload = resolve
     image.src = '${outside}/image'
   })`)
+  await page.evaluate(`new Promise((resolve) => {
+    new WebSocket('${outside.replace('http', 'ws')}/socket').onerror = resolve
+  })`)
   expect(requests).toEqual(['/image'])
   server.close()
+})
+
+test('an injected image runs no script, and an address that only browsers accept does no harm', async () => {
+  await page.evaluate(`new Promise((resolve) => {
+    const image = '<img src="http://a%20b/image" onerror="globalThis.isInjected = true">'
+    document.body.insertAdjacentHTML('beforeend', image)
+    document.body.lastChild.addEventListener('error', resolve)
+  })`)
+  expect(await page.evaluate('globalThis.isInjected')).toBe(undefined)
 })
 
 test('the window stays on its page and alone; other addresses leave for the system', async () => {
@@ -243,7 +256,7 @@ test('a closed window comes back with what the page stored, and may use the micr
   expect(window.isDestroyed()).toBe(false)
 
   await showWindow()
-  expect(loaded).toHaveBeenCalledOnce()
+  await expect.poll(() => loaded.mock.calls.length).toBe(1)
   expect(await page.evaluate('localStorage.draft')).toBe('unsent')
   const permission = page.evaluate(
     'navigator.permissions.query({ name: "microphone" }).then(({ state }) => state)',
@@ -265,6 +278,16 @@ test('a crashed page is loaded again at once, a killed browser when the window i
   await showWindow()
   invoke.mockReturnValue('answer')
   expect(await page.evaluate('host.invoke("question")')).toBe('answer')
+})
+
+test('a browser that hangs is replaced when the window is next shown', async () => {
+  process.kill(browserProcess(), 'SIGSTOP')
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  const shown = window.show()
+  await vi.advanceTimersByTimeAsync(10_000)
+  vi.useRealTimers()
+  await shown
+  await expect.poll(() => loaded.mock.calls.length).toBe(1)
 })
 
 test('the browser ends with its host, however that ends', async () => {
