@@ -42,6 +42,7 @@ export function UserNameForm({ language }: { language: Language }) {
         <input
           id="user-name"
           value={draft ?? savedName}
+          maxLength={10}
           autoComplete="off"
           onChange={(event) => {
             setDraft(event.target.value)

@@ -27,7 +27,7 @@ test('a second start brings back the window that was closed or whose browser was
 
   for (const endWindow of [closePage, killBrowser]) {
     const nameField = (await korvane.page()).getByLabel('怎么称呼你')
-    if (endWindow === closePage) await nameField.fill('not saved yet')
+    if (endWindow === closePage) await nameField.fill('not saved')
     const browser = nameField.page().context().browser() as Browser
     const ended = new Promise((resolve) => browser.once('disconnected', resolve))
     await endWindow(browser)
@@ -36,7 +36,7 @@ test('a second start brings back the window that was closed or whose browser was
     const secondStart = await home.start()
     expect(await secondStart.end()).toBe(0)
     const page = await korvane.page()
-    expect(await page.getByLabel('怎么称呼你').inputValue()).toBe('not saved yet')
+    expect(await page.getByLabel('怎么称呼你').inputValue()).toBe('not saved')
   }
 
   // Ctrl+C comes twice: npm passes on what the terminal has sent already.
