@@ -1,3 +1,4 @@
+import { createNoUsage } from '#main/agent-loop/no-usage.ts'
 import type {
   AssistantMessage,
   ToolCall,
@@ -29,14 +30,7 @@ export function answer(...parts: (string | AssistantMessage['content'][number])[
     api: 'openai-completions',
     provider: 'test',
     model: 'test',
-    usage: {
-      input: 0,
-      output: 0,
-      cacheRead: 0,
-      cacheWrite: 0,
-      totalTokens: 0,
-      cost: { input: 0, output: 0, cacheRead: 0, cacheWrite: 0, total: 0 },
-    },
+    usage: createNoUsage(),
     stopReason: 'stop',
     timestamp: 0,
   }

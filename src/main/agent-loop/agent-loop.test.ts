@@ -1,36 +1,16 @@
 import { setTimeout as sleep } from 'node:timers/promises'
 import { describe, expect, test, vi } from 'vitest'
 import { type ModelServer, startModelServer } from '#test/support/model-server.ts'
-import type {
-  AgentLoop,
-  AgentLoopEvent,
-  AgentLoopOptions,
-  AgentTool,
-  RuntimeModel,
-} from '#types/agent-loop.ts'
+import { createRuntimeModel } from '#test/support/runtime-model.ts'
+import type { AgentLoop, AgentLoopEvent, AgentLoopOptions, AgentTool } from '#types/agent-loop.ts'
 import type { ModelApiType } from '#types/config.ts'
 import { createAgentLoop } from './agent-loop.ts'
 import { streamModel } from './model-stream.ts'
 import { setAgentSystemPrompt } from './system-prompt.ts'
 
-function createModel(
-  server: ModelServer,
-  api: ModelApiType = 'openai-completions',
-  path = '/v1',
-): RuntimeModel {
-  return {
-    id: 'test-model',
-    name: 'Test',
-    provider: 'custom',
-    api,
-    baseUrl: server.url + path,
-    input: ['text'],
-    reasoning: true,
-    contextWindow: 100_000,
-    maxTokens: 8000,
-    cost: { input: 0, output: 0, cacheRead: 0, cacheWrite: 0 },
-    headers: { 'user-agent': 'korvane/1.0' },
-  }
+function createModel(server: ModelServer, api?: ModelApiType, path = '/v1') {
+  const headers = { 'user-agent': 'korvane/1.0' }
+  return createRuntimeModel({ ...(api && { api }), baseUrl: server.url + path, headers })
 }
 
 const createAgent = (server: ModelServer, options: Partial<AgentLoopOptions> = {}) =>

@@ -4,9 +4,9 @@ import { SystemConfigStore } from '#main/database/system-config-store.ts'
 import { ensureDirectoryExists } from '#main/utils/files.ts'
 import { expandUserPath } from '#main/utils/paths.ts'
 import { estimateTextTokens } from '#main/utils/token-estimator.ts'
+import { removeAppendedNotices } from '#shared/utils/appended-notices.ts'
 import type { AgentTool, TranscriptMessage } from '#types/agent-loop.ts'
 import type { TabConfig } from '#types/config.ts'
-import { removeAppendedNotices } from './message-notices.ts'
 import { describeProjectFolder } from './work-prompt.ts'
 
 export interface CapturedRequest {

@@ -1,4 +1,5 @@
 import { createAssistantMessageEventStream, streamModel } from '#main/agent-loop/model-stream.ts'
+import { createNoUsage } from '#main/agent-loop/no-usage.ts'
 import { getErrorMessage } from '#shared/utils/errors.ts'
 import { createLogger } from '#shared/utils/logger.ts'
 import type {
@@ -72,8 +73,7 @@ function createFailedMessage(
   model: RuntimeModel,
   message: AssistantMessage | undefined,
 ): AssistantMessage {
-  const noCost = { input: 0, output: 0, cacheRead: 0, cacheWrite: 0, total: 0 }
-  const usage = { input: 0, output: 0, cacheRead: 0, cacheWrite: 0, totalTokens: 0, cost: noCost }
+  const usage = createNoUsage()
   const { api, provider, id } = model
   return {
     ...(message ?? { role: 'assistant', api, provider, model: id, usage, timestamp: Date.now() }),

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { SystemConfigStore } from '#main/database/system-config-store.ts'
 import { provideTemporaryHome } from '#test/support/config-store.ts'
 import { type ModelServer, startModelServer } from '#test/support/model-server.ts'
+import { createRuntimeModel } from '#test/support/runtime-model.ts'
 import type { AgentTool, RuntimeModel } from '#types/agent-loop.ts'
 import { AgentInitializer } from './initializer.ts'
 import { ToolLoader } from './neighbours.ts'
@@ -16,20 +17,8 @@ afterEach(() => {
   globalThis.fetch = fetch
 })
 
-const createModel = (server: ModelServer, fields: Partial<RuntimeModel> = {}): RuntimeModel => ({
-  id: 'm',
-  name: 'm',
-  provider: 'custom',
-  api: 'openai-completions',
-  baseUrl: `${server.url}/v1`,
-  input: ['text'],
-  reasoning: true,
-  contextWindow: 100_000,
-  maxTokens: 8000,
-  cost: { input: 0, output: 0, cacheRead: 0, cacheWrite: 0 },
-  headers: {},
-  ...fields,
-})
+const createModel = (server: ModelServer, fields: Partial<RuntimeModel> = {}) =>
+  createRuntimeModel({ id: 'm', name: 'm', baseUrl: `${server.url}/v1`, ...fields })
 
 const bodyOf = (server: ModelServer, index = 0) => server.requests[index]?.body as Record<string, unknown>
 

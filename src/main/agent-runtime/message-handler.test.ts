@@ -8,8 +8,9 @@ import { KORVANE_GATEWAY_ORIGIN } from '#shared/config/endpoints.ts'
 import { provideTemporaryHome } from '#test/support/config-store.ts'
 import { startModelServer } from '#test/support/model-server.ts'
 import type { ScriptedAnswer } from '#test/support/model-server-script.ts'
+import { createRuntimeModel } from '#test/support/runtime-model.ts'
 import { answer } from '#test/support/transcript.ts'
-import type { AgentTool, RuntimeModel, StreamFunction, ToolResult } from '#types/agent-loop.ts'
+import type { AgentTool, StreamFunction, ToolResult } from '#types/agent-loop.ts'
 import type { FileChange } from '#types/file-change.ts'
 import { MessageHandler } from './message-handler.ts'
 
@@ -23,19 +24,7 @@ afterEach(() => {
   vi.restoreAllMocks()
 })
 
-const MODEL: RuntimeModel = {
-  id: 'test-model',
-  name: 'Test',
-  provider: 'custom',
-  api: 'openai-completions',
-  baseUrl: 'https://models.example/v1',
-  input: ['text'],
-  reasoning: true,
-  contextWindow: 100_000,
-  maxTokens: 8000,
-  cost: { input: 0, output: 0, cacheRead: 0, cacheWrite: 0 },
-  headers: {},
-}
+const MODEL = createRuntimeModel()
 
 const SERVER_BILLED_URL = `${KORVANE_GATEWAY_ORIGIN}/gpt`
 

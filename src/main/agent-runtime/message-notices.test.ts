@@ -1,9 +1,10 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { SystemConfigStore } from '#main/database/system-config-store.ts'
 import { setGlobalGatewayInstance } from '#main/gateway/gateway-instance.ts'
+import { removeAppendedNotices } from '#shared/utils/appended-notices.ts'
 import { provideTemporaryHome } from '#test/support/config-store.ts'
 import type { RuntimeGateway } from '#types/runtime.ts'
-import { appendNoToolCallNotice, buildSystemHint, removeAppendedNotices } from './message-notices.ts'
+import { appendNoToolCallNotice, buildSystemHint } from './message-notices.ts'
 
 provideTemporaryHome()
 beforeEach(() => void vi.spyOn(console, 'log').mockReturnValue())

@@ -61,10 +61,3 @@ const NOTICE = `[系统提示: ${NO_TOOL_CALL_NOTICE}]`
 export function appendNoToolCallNotice(text: string): string {
   return text.endsWith(NOTICE) ? text : `${text}\n\n${NOTICE}`
 }
-
-/** Leaves the user's own text: other parts of the system append notices to it too. */
-export function removeAppendedNotices(text: string): string {
-  const withoutInstructions = text.split('\n\n[系统指令]', 1)[0]!
-  if (!withoutInstructions.endsWith(']')) return withoutInstructions
-  return withoutInstructions.split('\n\n[系统提示:', 1)[0]!
-}

@@ -4,6 +4,7 @@ import {
   AUTO_RETRY_CONTINUE_PROMPT,
   MANUAL_LONG_THINKING_RETRY_PROMPT,
 } from '#shared/constants/follow-up-prompts.ts'
+import { removeAppendedNotices } from '#shared/utils/appended-notices.ts'
 import { createLogger } from '#shared/utils/logger.ts'
 import type { AgentLoop, AgentTool, TranscriptMessage } from '#types/agent-loop.ts'
 import type { OperationTracker, RuntimeConfig } from '#types/runtime.ts'
@@ -21,12 +22,7 @@ import {
 } from './follow-ups.ts'
 import type { RuntimeHistoryManager } from './history.ts'
 import type { MessageHandler } from './message-handler.ts'
-import {
-  appendNoToolCallNotice,
-  buildSystemHint,
-  readLanguage,
-  removeAppendedNotices,
-} from './message-notices.ts'
+import { appendNoToolCallNotice, buildSystemHint, readLanguage } from './message-notices.ts'
 import { isFatalModelError, isResponsesContextError, isToolPairingError } from './model-errors.ts'
 import { wrapToolWithAbortSignal } from './neighbours.ts'
 import { RequestTranscript } from './request-transcript.ts'

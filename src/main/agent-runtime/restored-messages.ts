@@ -1,9 +1,10 @@
+import { createNoUsage } from '#main/agent-loop/no-usage.ts'
+import { TOOL_MARKER_SOURCE } from '#shared/file-change-marker.ts'
 import type { AssistantMessage, JsonObject, TranscriptMessage } from '#types/agent-loop.ts'
 import type { ExecutionStep } from '#types/execution-step.ts'
 import type { SessionMessage } from '#types/session-message.ts'
 
-/** Stands in a saved answer's text where a tool call began; the capture is the step's id. */
-const TOOL_MARKER = /⟦korvane-tool:([^⟧]+)⟧/
+const TOOL_MARKER = new RegExp(TOOL_MARKER_SOURCE)
 
 /** Turns saved messages back into the transcript that the live run had. */
 export function convertSessionMessagesToAgentMessages(
@@ -33,14 +34,7 @@ function restoreAssistantMessages(saved: SessionMessage, modelId: string): Trans
     api: 'openai-completions',
     provider: 'openai',
     model: modelId,
-    usage: {
-      input: 0,
-      output: 0,
-      cacheRead: 0,
-      cacheWrite: 0,
-      totalTokens: 0,
-      cost: { input: 0, output: 0, cacheRead: 0, cacheWrite: 0, total: 0 },
-    },
+    usage: createNoUsage(),
     finishReason: hasFailed ? 'error' : 'stop',
     stopReason: hasFailed ? 'error' : 'stop',
     timestamp: saved.timestamp,

@@ -1,3 +1,4 @@
+import { formatTimestamp } from '#shared/utils/date-time.ts'
 import { createLogger } from '#shared/utils/logger.ts'
 import { countWideCharacters } from '#shared/utils/wide-characters.ts'
 import type { Database, ImageUsageRecord, TokenUsageRecord, VideoUsageRecord } from '#types/config.ts'
@@ -6,10 +7,7 @@ const logger = createLogger('TokenUsage')
 
 /** The local day, `YYYY-MM-DD`. */
 function today(): string {
-  const now = new Date()
-  const month = String(now.getMonth() + 1).padStart(2, '0')
-  const day = String(now.getDate()).padStart(2, '0')
-  return `${String(now.getFullYear()).padStart(4, '0')}-${month}-${day}`
+  return formatTimestamp(Date.now()).slice(0, 10)
 }
 
 /**

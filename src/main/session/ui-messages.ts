@@ -1,4 +1,5 @@
 import { compactHistorySteps } from '#shared/history-ui.ts'
+import { removeAppendedNotices } from '#shared/utils/appended-notices.ts'
 import type { SessionMessage } from '#types/session-message.ts'
 import type { UIMessage } from '#types/ui-message.ts'
 
@@ -7,7 +8,8 @@ export function convertToUIMessages(messages: SessionMessage[]): UIMessage[] {
   return messages.map((message, index) => ({
     id: `${message.timestamp}-${index}`,
     role: message.role === 'user' ? 'user' : 'assistant',
-    content: cutSystemSuffixes(message.content),
+    // Older versions stored what the host had added for the model.
+    content: removeAppendedNotices(message.content),
     timestamp: message.timestamp,
     roundN: message.roundN,
     executionSteps: compactHistorySteps(message.executionSteps),
@@ -16,11 +18,4 @@ export function convertToUIMessages(messages: SessionMessage[]): UIMessage[] {
     modelId: message.modelId,
     cacheHitRate: message.cacheHitRate,
   }))
-}
-
-/** Older versions stored what the host had added to a text for the model. */
-function cutSystemSuffixes(content: string): string {
-  const [text = ''] = content.split('\n\n[系统指令]', 1)
-  const hint = text.endsWith(']') ? text.indexOf('\n\n[系统提示:') : -1
-  return hint < 0 ? text : text.slice(0, hint)
 }

@@ -62,7 +62,11 @@ function isListening(link: string): Promise<boolean> {
 
 /** The lock is a link to the name of the computer and the id of the process, with a hyphen between. */
 function killOwner(lock: string): void {
-  const owner = readlinkSync(lock)
-  const id = Number(owner.slice(owner.lastIndexOf('-') + 1))
-  if (owner === `${hostname()}-${id}`) process.kill(id, 'SIGKILL')
+  try {
+    const owner = readlinkSync(lock)
+    const id = Number(owner.slice(owner.lastIndexOf('-') + 1))
+    if (owner === `${hostname()}-${id}`) process.kill(id, 'SIGKILL')
+  } catch {
+    // It has just ended by itself.
+  }
 }

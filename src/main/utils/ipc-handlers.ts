@@ -1,16 +1,12 @@
 import type { DesktopShell } from '#main/shell/desktop-shell.ts'
 import { getErrorMessage } from '#shared/utils/errors.ts'
 import { createLogger } from '#shared/utils/logger.ts'
+import type { Failure } from '#types/operation-answers.ts'
 
 export interface SuccessResponse<T> {
   success: true
   data: T
   message?: string
-}
-
-export interface ErrorResponse {
-  success: false
-  error: string
 }
 
 /** Every handler takes one request object. The page sends what it likes: `input` is untrusted. */
@@ -22,13 +18,13 @@ export function createSuccessResponse<T>(data: T, message?: string): SuccessResp
   return { success: true, data, message }
 }
 
-export function createErrorResponse(error: unknown): ErrorResponse {
+export function createErrorResponse(error: unknown): Failure {
   return { success: false, error: getErrorMessage(error) }
 }
 
 /** The page gets the handler's answer in `data`, and a failure as an answer instead of a rejected call. */
 export function wrapIpcHandler<T>(handler: RequestHandler<T>) {
-  return async (input: unknown): Promise<SuccessResponse<T> | ErrorResponse> => {
+  return async (input: unknown): Promise<SuccessResponse<T> | Failure> => {
     try {
       return { success: true, data: await handler(input) }
     } catch (error) {
