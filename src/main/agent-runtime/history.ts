@@ -1,13 +1,13 @@
 import { manageContext } from '#main/context/context-manager.ts'
-import { getErrorMessage } from '#shared/utils/errors.ts'
-import { createLogger } from '#shared/utils/logger.ts'
-import type { AgentTool, TranscriptMessage } from '#types/agent-loop.ts'
-import type { InstanceManager, RuntimeConfig, SessionManager } from '#types/runtime.ts'
 import {
   HISTORY_TOOL_RESULT_PLACEHOLDER,
   isRealUserRoundMessage,
   shouldPreserveToolResultContent,
-} from './history-rules.ts'
+} from '#main/context/history-rules.ts'
+import { getErrorMessage } from '#shared/utils/errors.ts'
+import { createLogger } from '#shared/utils/logger.ts'
+import type { AgentTool, TranscriptMessage } from '#types/agent-loop.ts'
+import type { InstanceManager, RuntimeConfig, SessionManager } from '#types/runtime.ts'
 import { getGatewayInstance } from './neighbours.ts'
 import { convertSessionMessagesToAgentMessages } from './restored-messages.ts'
 
@@ -15,7 +15,7 @@ export {
   HISTORY_TOOL_RESULT_PLACEHOLDER,
   isRealUserRoundMessage,
   shouldPreserveToolResultContent,
-} from './history-rules.ts'
+} from '#main/context/history-rules.ts'
 
 const logger = createLogger('AgentRuntime')
 

@@ -1,6 +1,6 @@
+import { resolveWorkspacePath } from '#main/base/paths.ts'
 import type { RuntimeParams } from '#main/prompts/runtime-section.ts'
 import { assertPathAllowed } from '#main/utils/path-security.ts'
-import { resolveWorkspacePath } from '#main/utils/paths.ts'
 import type { AgentTool } from '#types/agent-loop.ts'
 import type { WorkspaceSettings } from '#types/config.ts'
 import type {

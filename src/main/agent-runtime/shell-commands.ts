@@ -1,4 +1,4 @@
-import { getUserHomeDir } from '#main/utils/paths.ts'
+import { getUserHomeDir } from '#main/base/paths.ts'
 
 /** One word as the command gets it: without its quotes and escapes, and with the home folder for `$HOME`. */
 export interface ShellWord {

@@ -1,4 +1,4 @@
-import { TIMEOUTS } from '#main/config/timeouts.ts'
+import { TIMEOUTS } from '#main/base/timeouts.ts'
 import { createLogger } from '#shared/utils/logger.ts'
 import { withTimeout } from '#shared/utils/waiting.ts'
 

@@ -1,4 +1,5 @@
-import { isDockerMode } from '#main/config/container.ts'
+import { isDockerMode } from '#main/base/container.ts'
+import { resolveWorkspacePath } from '#main/base/paths.ts'
 import { SystemConfigStore } from '#main/database/system-config-store.ts'
 import {
   getAllowedDirectoriesForTab,
@@ -8,7 +9,6 @@ import {
   runWithPathSecuritySession,
   SENSITIVE_FILES,
 } from '#main/utils/path-security.ts'
-import { resolveWorkspacePath } from '#main/utils/paths.ts'
 import type { AfterToolCallContext, AgentLoopOptions, ToolResult } from '#types/agent-loop.ts'
 import type { RecentFileAction, TabConfig } from '#types/config.ts'
 import type { RuntimeToolHooks } from '#types/runtime.ts'

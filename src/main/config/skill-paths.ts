@@ -1,5 +1,5 @@
+import { expandUserPath } from '#main/base/paths.ts'
 import { SystemConfigStore } from '#main/database/system-config-store.ts'
-import { expandUserPath } from '#main/utils/paths.ts'
 import { createLogger } from '#shared/utils/logger.ts'
 
 const logger = createLogger('Skill Paths')

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
-import { HISTORY_TOOL_RESULT_PLACEHOLDER } from '#main/agent-runtime/history-rules.ts'
 import { answer, call, freeze, textOf, toolResult, user } from '#test/support/transcript.ts'
 import type { TranscriptMessage } from '#types/agent-loop.ts'
+import { HISTORY_TOOL_RESULT_PLACEHOLDER } from './history-rules.ts'
 import { DEFAULT_PRUNING_SETTINGS, pruneToolResults } from './tool-result-pruner.ts'
 
 /** The first text of every tool result, by its call id. */

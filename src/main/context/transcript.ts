@@ -1,5 +1,5 @@
-import { isRealUserRoundMessage } from '#main/agent-runtime/history-rules.ts'
 import type { TranscriptMessage } from '#types/agent-loop.ts'
+import { isRealUserRoundMessage } from './history-rules.ts'
 
 /** Where the newest round begins. What stands before it is history; a transcript without rounds has none. */
 export function findCurrentRoundStart(messages: readonly TranscriptMessage[]): number {

@@ -1,8 +1,8 @@
 import { chmodSync, existsSync, statSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
-import { getDbDir, isDockerMode } from '#main/config/container.ts'
-import { ensureDirectoryExists } from '#main/utils/files.ts'
-import { getUserHomeDir } from '#main/utils/paths.ts'
+import { getDbDir, isDockerMode } from '#main/base/container.ts'
+import { ensureDirectoryExists } from '#main/base/files.ts'
+import { getUserHomeDir } from '#main/base/paths.ts'
 import { createLogger } from '#shared/utils/logger.ts'
 
 const logger = createLogger('SystemConfigStore')

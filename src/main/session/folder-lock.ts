@@ -1,7 +1,7 @@
 import { mkdirSync, rmSync, statSync } from 'node:fs'
 import path from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
-import { tryLockFile } from '#main/utils/file-lock.ts'
+import { tryLockFile } from '#main/base/file-lock.ts'
 
 const RETRY_INTERVAL = 5
 

@@ -1,7 +1,7 @@
 import { statSync } from 'node:fs'
 import { mkdir, readdir, rename, rm } from 'node:fs/promises'
 import path from 'node:path'
-import { isDirectory } from '#main/utils/files.ts'
+import { isDirectory } from '#main/base/files.ts'
 import { syncToDisk } from './durable-files.ts'
 import { getManifestFile } from './history-shards.ts'
 

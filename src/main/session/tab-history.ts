@@ -1,7 +1,7 @@
 import { statSync } from 'node:fs'
 import { mkdir, rename, rm } from 'node:fs/promises'
 import path from 'node:path'
-import { isFile } from '#main/utils/files.ts'
+import { isFile } from '#main/base/files.ts'
 import { sendLoadingStatus } from '#main/utils/loading-status.ts'
 import { createLogger } from '#shared/utils/logger.ts'
 import { putInPlace, recoverFolder, withSibling } from './history-folder.ts'

@@ -1,6 +1,6 @@
 import { homedir } from 'node:os'
 import path from 'node:path'
-import { isDirectory } from '#main/utils/files.ts'
+import { isDirectory } from '#main/base/files.ts'
 import type { FileDialogOptions } from './desktop-shell.ts'
 import { type ProgramResult, runPowerShell, runSystemProgram } from './system-program.ts'
 

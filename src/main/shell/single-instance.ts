@@ -6,7 +6,7 @@ import path from 'node:path'
 import type { DatabaseSync } from 'node:sqlite'
 import { text } from 'node:stream/consumers'
 import { setTimeout as delay } from 'node:timers/promises'
-import { tryLockFile } from '#main/utils/file-lock.ts'
+import { tryLockFile } from '#main/base/file-lock.ts'
 import { createLogger } from '#shared/utils/logger.ts'
 
 const logger = createLogger('Shell')

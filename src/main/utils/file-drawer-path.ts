@@ -1,6 +1,6 @@
-import { isFile } from './files.ts'
+import { isFile } from '#main/base/files.ts'
+import { expandUserPath } from '#main/base/paths.ts'
 import { isPathAllowedForTab } from './path-security.ts'
-import { expandUserPath } from './paths.ts'
 
 /** The absolute path, when the tab's users may reach it. */
 export function resolveAllowedFileDrawerPath(candidate: unknown, tabId?: string): string | undefined {

@@ -2,11 +2,11 @@ import { AsyncLocalStorage } from 'node:async_hooks'
 import { realpathSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
-import { getDbDir, isDockerMode } from '#main/config/container.ts'
+import { getDbDir, isDockerMode } from '#main/base/container.ts'
+import { isFile } from '#main/base/files.ts'
+import { canonicalizePathForBoundary, getUserHomeDir, isPathInsideBoundary } from '#main/base/paths.ts'
 import { SystemConfigStore } from '#main/database/system-config-store.ts'
 import type { TabConfig } from '#types/config.ts'
-import { isFile } from './files.ts'
-import { canonicalizePathForBoundary, getUserHomeDir, isPathInsideBoundary } from './paths.ts'
 
 // Nothing is cached here: a changed boundary, project folder or access mode holds from the next check on.
 

@@ -1,5 +1,5 @@
 import path from 'node:path'
-import { canonicalizePathForBoundary, isPathInsideBoundary } from '#main/utils/paths.ts'
+import { canonicalizePathForBoundary, isPathInsideBoundary } from './paths.ts'
 
 const ALLOWED_ROOTS = ['/data', '/tmp', '/private/tmp', '/var/tmp']
 
