@@ -1,5 +1,7 @@
 import { createAgentLoop } from '#main/agent-loop/agent-loop.ts'
 import { setAgentSystemPrompt } from '#main/agent-loop/system-prompt.ts'
+import { addWorkPrompt } from '#main/agent-runtime/prompt/work-prompt.ts'
+import { createAfterToolCall, createBeforeToolCall } from '#main/agent-runtime/tools/tool-hooks.ts'
 import { SystemConfigStore } from '#main/database/system-config-store.ts'
 import { createLogger } from '#shared/utils/logger.ts'
 import type { AgentLoop, AgentLoopOptions, AgentTool, RuntimeModel } from '#types/agent-loop.ts'
@@ -10,8 +12,6 @@ import { createStreamFn } from './guarded-stream.ts'
 import { buildRuntimeParams, buildSystemPrompt, loadContextFiles, ToolLoader } from './neighbours.ts'
 import { addProviderRouting, adjustResponsesPayload, type RequestPayload } from './request-payload.ts'
 import { withDefaultSequentialExecution } from './tool-guard.ts'
-import { createAfterToolCall, createBeforeToolCall } from './tool-hooks.ts'
-import { addWorkPrompt } from './work-prompt.ts'
 
 const logger = createLogger('AgentRuntime')
 const payloadLogger = createLogger('onPayload')

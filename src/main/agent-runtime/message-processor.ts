@@ -1,4 +1,14 @@
 import { setAgentSystemPrompt } from '#main/agent-loop/system-prompt.ts'
+import type { MessageHandler } from '#main/agent-runtime/answer/message-handler.ts'
+import {
+  appendNoToolCallNotice,
+  buildSystemHint,
+  readLanguage,
+} from '#main/agent-runtime/prompt/message-notices.ts'
+import { captureRequest } from '#main/agent-runtime/transcript/captured-prompt.ts'
+import type { RuntimeHistoryManager } from '#main/agent-runtime/transcript/history.ts'
+import { RequestTranscript } from '#main/agent-runtime/transcript/request-transcript.ts'
+import { cleanupRuntimeToolMessages } from '#main/agent-runtime/transcript/tool-cleanup.ts'
 import { getRetryHint, sendLoadingStatus } from '#main/utils/loading-status.ts'
 import {
   AUTO_RETRY_CONTINUE_PROMPT,
@@ -8,7 +18,6 @@ import { removeAppendedNotices } from '#shared/utils/appended-notices.ts'
 import { createLogger } from '#shared/utils/logger.ts'
 import type { AgentLoop, AgentTool, TranscriptMessage } from '#types/agent-loop.ts'
 import type { OperationTracker, RuntimeConfig } from '#types/runtime.ts'
-import { captureRequest } from './captured-prompt.ts'
 import {
   CONTINUE_PROMPT,
   detectUnfinishedIntent,
@@ -20,13 +29,8 @@ import {
   getRetryDelay,
   MAX_RETRIES,
 } from './follow-ups.ts'
-import type { RuntimeHistoryManager } from './history.ts'
-import type { MessageHandler } from './message-handler.ts'
-import { appendNoToolCallNotice, buildSystemHint, readLanguage } from './message-notices.ts'
 import { isFatalModelError, isResponsesContextError, isToolPairingError } from './model-errors.ts'
 import { wrapToolWithAbortSignal } from './neighbours.ts'
-import { RequestTranscript } from './request-transcript.ts'
-import { cleanupRuntimeToolMessages } from './tool-cleanup.ts'
 
 const logger = createLogger('AgentRuntime')
 

@@ -1,3 +1,17 @@
+import { MessageHandler } from '#main/agent-runtime/answer/message-handler.ts'
+import { buildFastModePrompt } from '#main/agent-runtime/prompt/fast-mode-prompt.ts'
+import { SystemPromptState } from '#main/agent-runtime/prompt/system-prompt-state.ts'
+import { RuntimeTools } from '#main/agent-runtime/tools/runtime-tools.ts'
+import {
+  runSkillManagerRequest,
+  type SkillManagerAnswer,
+  type SkillManagerRequest,
+} from '#main/agent-runtime/tools/skill-manager-request.ts'
+import { RuntimeHistoryManager } from '#main/agent-runtime/transcript/history.ts'
+import {
+  cleanupRuntimeToolMessages,
+  type ToolCleanupStats,
+} from '#main/agent-runtime/transcript/tool-cleanup.ts'
 import { getErrorMessage } from '#shared/utils/errors.ts'
 import { createLogger } from '#shared/utils/logger.ts'
 import { withTimeout } from '#shared/utils/waiting.ts'
@@ -5,22 +19,11 @@ import type { AgentLoop, AgentTool } from '#types/agent-loop.ts'
 import type { ActiveModelConfig, ModelConfig } from '#types/config.ts'
 import type { ExecutionStep } from '#types/execution-step.ts'
 import type { InstanceManager, McpInvocationSource, McpToolTaskScope, RuntimeConfig } from '#types/runtime.ts'
-import { buildFastModePrompt } from './fast-mode-prompt.ts'
-import { RuntimeHistoryManager } from './history.ts'
 import { AgentInitializer } from './initializer.ts'
-import { MessageHandler } from './message-handler.ts'
 import { AgentMessageProcessor } from './message-processor.ts'
 import { buildInitialRuntimeModel, updateRuntimeModelConfig } from './model.ts'
 import { executeDirectTool, getGatewayInstance } from './neighbours.ts'
-import { RuntimeTools } from './runtime-tools.ts'
-import {
-  runSkillManagerRequest,
-  type SkillManagerAnswer,
-  type SkillManagerRequest,
-} from './skill-manager-request.ts'
 import { StepTracker, type TaskPlan } from './step-tracker.ts'
-import { SystemPromptState } from './system-prompt-state.ts'
-import { cleanupRuntimeToolMessages, type ToolCleanupStats } from './tool-cleanup.ts'
 
 const logger = createLogger('AgentRuntime')
 

@@ -1,13 +1,17 @@
+import { shouldUseServerBilling } from '#main/agent-runtime/neighbours.ts'
+import { createFileMarkers } from '#main/agent-runtime/tools/file-markers.ts'
+import {
+  extractFileChanges,
+  extractResultText,
+  isToolErrorResult,
+} from '#main/agent-runtime/tools/tool-outcome.ts'
 import { formatToolMarker, isMarkerStepId } from '#shared/file-change-marker.ts'
 import { generateStepId } from '#shared/utils/identifiers.ts'
 import { createLogger } from '#shared/utils/logger.ts'
 import type { AgentLoop, AgentLoopEvent } from '#types/agent-loop.ts'
 import type { ExecutionSteps, StepStart } from './execution-steps.ts'
-import { createFileMarkers } from './file-markers.ts'
-import { shouldUseServerBilling } from './neighbours.ts'
 import { SilenceWatch } from './silence-watch.ts'
 import { ThinkFilter, type ThinkingListener } from './think-filter.ts'
-import { extractFileChanges, extractResultText, isToolErrorResult } from './tool-outcome.ts'
 import { estimateRequestInput, type UsageAccount } from './usage-account.ts'
 
 const logger = createLogger('MessageHandler')

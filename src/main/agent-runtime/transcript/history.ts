@@ -1,3 +1,4 @@
+import { getGatewayInstance } from '#main/agent-runtime/neighbours.ts'
 import { manageContext } from '#main/context/context-manager.ts'
 import {
   HISTORY_TOOL_RESULT_PLACEHOLDER,
@@ -8,7 +9,6 @@ import { getErrorMessage } from '#shared/utils/errors.ts'
 import { createLogger } from '#shared/utils/logger.ts'
 import type { AgentTool, TranscriptMessage } from '#types/agent-loop.ts'
 import type { InstanceManager, RuntimeConfig, SessionManager } from '#types/runtime.ts'
-import { getGatewayInstance } from './neighbours.ts'
 import { convertSessionMessagesToAgentMessages } from './restored-messages.ts'
 
 export {

@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { OperationTracker } from '#main/agent-runtime/neighbours.ts'
 import { setGlobalGatewayInstance } from '#main/gateway/gateway-instance.ts'
 import type { AgentTool } from '#types/agent-loop.ts'
 import type { RuntimeConfig } from '#types/runtime.ts'
-import { OperationTracker } from './neighbours.ts'
 import { wrapRuntimeTools } from './tool-wrapping.ts'
 
 beforeEach(() => {

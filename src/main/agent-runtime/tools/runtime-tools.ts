@@ -1,3 +1,5 @@
+import { McpToolViewController, OperationTracker } from '#main/agent-runtime/neighbours.ts'
+import { withDefaultSequentialExecution } from '#main/agent-runtime/tool-guard.ts'
 import { createLogger } from '#shared/utils/logger.ts'
 import type { AgentLoopContext, AgentTool } from '#types/agent-loop.ts'
 import type {
@@ -6,8 +8,6 @@ import type {
   McpToolViewController as McpToolViewControllerContract,
   RuntimeConfig,
 } from '#types/runtime.ts'
-import { McpToolViewController, OperationTracker } from './neighbours.ts'
-import { withDefaultSequentialExecution } from './tool-guard.ts'
 import { wrapRuntimeTools } from './tool-wrapping.ts'
 
 const logger = createLogger('AgentRuntime')

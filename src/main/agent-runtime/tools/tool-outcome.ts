@@ -1,7 +1,7 @@
+import { isAllowedFileDrawerFile } from '#main/agent-runtime/neighbours.ts'
 import { safeJsonStringify } from '#shared/utils/json.ts'
 import type { ToolResult } from '#types/agent-loop.ts'
 import type { FileChange } from '#types/file-change.ts'
-import { isAllowedFileDrawerFile } from './neighbours.ts'
 
 /** The text that a step shows of a tool's result. Images are left out. */
 export function extractResultText(result: unknown): string {

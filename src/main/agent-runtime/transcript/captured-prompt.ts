@@ -1,5 +1,6 @@
 import { writeFileSync } from 'node:fs'
 import path from 'node:path'
+import { describeProjectFolder } from '#main/agent-runtime/prompt/work-prompt.ts'
 import { ensureDirectoryExists } from '#main/base/files.ts'
 import { expandUserPath } from '#main/base/paths.ts'
 import { SystemConfigStore } from '#main/database/system-config-store.ts'
@@ -7,7 +8,6 @@ import { estimateTextTokens } from '#main/utils/token-estimator.ts'
 import { removeAppendedNotices } from '#shared/utils/appended-notices.ts'
 import type { AgentTool, TranscriptMessage } from '#types/agent-loop.ts'
 import type { TabConfig } from '#types/config.ts'
-import { describeProjectFolder } from './work-prompt.ts'
 
 export interface CapturedRequest {
   sessionId: string

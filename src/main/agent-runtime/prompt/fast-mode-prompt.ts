@@ -1,7 +1,7 @@
+import { buildWorkspaceSection, getMemoryContent } from '#main/agent-runtime/neighbours.ts'
 import { SystemConfigStore } from '#main/database/system-config-store.ts'
 import { APP_NAME } from '#shared/constants/app-info.ts'
 import { createLogger } from '#shared/utils/logger.ts'
-import { buildWorkspaceSection, getMemoryContent } from './neighbours.ts'
 
 const logger = createLogger('AgentRuntime')
 

@@ -1,7 +1,12 @@
+import {
+  buildRuntimeLine,
+  buildRuntimeParams,
+  buildTimeSection,
+  getGatewayInstance,
+} from '#main/agent-runtime/neighbours.ts'
 import { SystemConfigStore } from '#main/database/system-config-store.ts'
 import { getTabEffectiveVideoToolProfile } from '#main/database/video-tool-config.ts'
 import { NO_TOOL_CALL_NOTICE } from '#shared/constants/follow-up-prompts.ts'
-import { buildRuntimeLine, buildRuntimeParams, buildTimeSection, getGatewayInstance } from './neighbours.ts'
 
 // What the model reads around the user's text, in the request of that message alone. It changes from message to
 // message, so it would spoil the prompt cache anywhere else.

@@ -1,7 +1,11 @@
+import {
+  getGatewayInstance,
+  type OperationTracker,
+  wrapToolWithDuplicateDetection,
+} from '#main/agent-runtime/neighbours.ts'
 import { createLogger } from '#shared/utils/logger.ts'
 import type { AgentTool } from '#types/agent-loop.ts'
 import type { RuntimeConfig } from '#types/runtime.ts'
-import { getGatewayInstance, type OperationTracker, wrapToolWithDuplicateDetection } from './neighbours.ts'
 
 const logger = createLogger('AgentRuntime')
 

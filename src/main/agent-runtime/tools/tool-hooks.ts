@@ -1,3 +1,11 @@
+import { checkCustomerServiceCall } from '#main/agent-runtime/customer-service-sandbox.ts'
+import {
+  extractBashMutationPaths,
+  findDisallowedCommandPath,
+  getGatewayInstance,
+  resolveMutationPath,
+} from '#main/agent-runtime/neighbours.ts'
+import { getToolOutputFilePath, isToolOutputFile } from '#main/agent-runtime/tool-guard.ts'
 import { isDockerMode } from '#main/base/container.ts'
 import { resolveWorkspacePath } from '#main/base/paths.ts'
 import { SystemConfigStore } from '#main/database/system-config-store.ts'
@@ -12,14 +20,6 @@ import {
 import type { AfterToolCallContext, AgentLoopOptions, ToolResult } from '#types/agent-loop.ts'
 import type { RecentFileAction, TabConfig } from '#types/config.ts'
 import type { RuntimeToolHooks } from '#types/runtime.ts'
-import { checkCustomerServiceCall } from './customer-service-sandbox.ts'
-import {
-  extractBashMutationPaths,
-  findDisallowedCommandPath,
-  getGatewayInstance,
-  resolveMutationPath,
-} from './neighbours.ts'
-import { getToolOutputFilePath, isToolOutputFile } from './tool-guard.ts'
 
 /** The tab whose agent the hooks belong to. */
 export interface HookedTab {
