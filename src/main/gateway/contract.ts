@@ -1,0 +1,68 @@
+import type { EventEmitter } from 'node:events'
+import type { AgentRuntime } from '#main/agent-runtime/runtime.ts'
+import type {
+  ConversationHistories,
+  GatewayEvents,
+  ResetRuntimeOptions,
+  SendMessageOptions,
+} from '#main/base/gateway.ts'
+import type { TaskCompletionNotifier } from '#main/notifications/task-completion-notifier.ts'
+import type { PageEvents } from './page-events.ts'
+
+// What the gateway lends to its parts. They are made with it and ask at the moment of use, so nothing has to be
+// handed over again when the history store reopens or another window comes.
+
+/** For `GatewayTabManager`. */
+export interface TabManagerHost {
+  readonly pageEvents: PageEvents
+  getSessionManager(): ConversationHistories | undefined
+  destroySessionRuntime(tabId: string): Promise<void>
+}
+
+/** For `GatewayMessageHandler`. */
+export interface MessageHandlerHost {
+  /** Everything that the page is told, with the business fact first. */
+  readonly pageEvents: PageEvents
+  /** The gateway itself, for listeners inside the host. */
+  readonly emitter: Pick<EventEmitter<GatewayEvents>, 'emit'>
+  /** None before a desktop window was bound. */
+  readonly taskCompletionNotifier: TaskCompletionNotifier | undefined
+  getSessionManager(): ConversationHistories | undefined
+
+  /** Fails when no model is configured. */
+  getOrCreateRuntime(tabId: string): AgentRuntime
+  /** Ends when no destruction of the tab's runtime is under way: wait for it before taking the runtime. */
+  waitForRuntimeDestruction(tabId: string): Promise<void>
+  resetSessionRuntime(tabId: string, options?: ResetRuntimeOptions): Promise<AgentRuntime | undefined>
+  /** Applies what had to wait for the end of a run. */
+  checkAndApplyPendingReset(): Promise<void>
+
+  executeSystemCommand(command: string, argument: string | undefined, tabId: string): Promise<string>
+  /** Does nothing for a tab without a chat conversation. */
+  sendResponseToConnector(tabId: string, response: string): Promise<void>
+  getPendingAutoTitleDefault(tabId: string): string | undefined
+  /** False when the title changed meanwhile. */
+  applyAutoTabTitle(tabId: string, expectedDefaultTitle: string, title: string): boolean
+}
+
+/** What the gateway needs of `GatewayMessageHandler`, which is made with a `MessageHandlerHost`. */
+export interface MessageHandler {
+  handleSendMessage(
+    content: string,
+    tabId: string,
+    displayContent?: string,
+    clearHistory?: boolean,
+    skipHistory?: boolean,
+    options?: SendMessageOptions,
+  ): Promise<void>
+  handleStopGeneration(tabId: string): Promise<void>
+  sendError(error: string, tabId: string): void
+  /** A run has begun and its text hasn't ended; true also while its runtime is still being built. */
+  isAnswering(tabId: string): boolean
+  /**
+   * The tab was closed or its history cleared, or the given round deleted: what still runs for it saves nothing more.
+   */
+  discardRuns(tabId: string, roundN?: number): void
+  /** Ends when no run has anything left to save; for the host's end. */
+  waitForSaves(): Promise<void>
+}
