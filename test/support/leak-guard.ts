@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, vi } from 'vitest'
+import { emptySlots } from '#main/base/slot.ts'
 
 // Test files share processes, so what one leaves behind would break another one later, far from the cause.
 let environment: NodeJS.ProcessEnv
@@ -16,7 +17,8 @@ afterAll(() => {
   vi.unstubAllGlobals()
   vi.unstubAllEnvs()
 
-  const leaks = hasFakeTimers ? ['fake timers'] : []
+  const leaks = emptySlots().map((name) => `the ${name}`)
+  if (hasFakeTimers) leaks.push('fake timers')
   for (const name of new Set([...Object.keys(environment), ...Object.keys(process.env)])) {
     const value = environment[name]
     if (process.env[name] === value) continue

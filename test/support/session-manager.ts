@@ -1,5 +1,5 @@
 import path from 'node:path'
-import { setGlobalGatewayInstance } from '#main/gateway/gateway-instance.ts'
+import { setGlobalGatewayInstance } from '#main/base/gateway-slot.ts'
 import { SessionManager } from '#main/session/session-manager.ts'
 
 /** Publishes a gateway without tabs that hands out real histories, kept below this folder. */

@@ -13,7 +13,7 @@ import type {
 // What the runtime needs of other subsystems. The part up to the line below is built; the rest are stand-ins, each
 // to be replaced here by an export of the real thing once its subsystem is built.
 
-export { getGatewayInstance } from '#main/gateway/gateway-instance.ts'
+export { getGatewayInstance } from '#main/base/gateway-slot.ts'
 export { shouldUseServerBilling } from '#main/model-quota/server-billing.ts'
 export { buildRuntimeLine, buildRuntimeParams, buildTimeSection } from '#main/prompts/runtime-section.ts'
 export { executeDirectTool } from '#main/tools/direct-tool.ts'

@@ -1,3 +1,4 @@
+import { createSlot } from '#main/base/slot.ts'
 import { getErrorMessage } from '#shared/utils/errors.ts'
 import type { Database as DatabaseContract } from '#types/config.ts'
 import * as appSettings from './app-settings.ts'
@@ -17,26 +18,27 @@ import * as tools from './tool-settings.ts'
 import * as videos from './video-tool-config.ts'
 import * as workspace from './workspace-settings.ts'
 
+const slot = createSlot<SystemConfigStore>('configuration store', (store) => store.close())
+
 /**
  * Owns the open configuration database. Its operations are those of the typed stores in this folder, bound to
  * that database; modules with statements of their own take the handle from `getDb`.
  */
 export class SystemConfigStore {
   static readonly DEFAULT_ROUTINGS = routings.DEFAULT_ROUTINGS
-  static #instance: SystemConfigStore | undefined
 
   readonly #db: DatabaseContract
 
   /** The process-wide store, opened on first use. After a failure the next call tries again. */
   static getInstance(): SystemConfigStore {
-    SystemConfigStore.#instance ??= new SystemConfigStore()
-    return SystemConfigStore.#instance
+    const store = slot.get() ?? new SystemConfigStore()
+    slot.set(store)
+    return store
   }
 
   /** Closes the process-wide store, so that the next use opens the database of the current environment. For tests. */
   static resetInstance(): void {
-    SystemConfigStore.#instance?.close()
-    SystemConfigStore.#instance = undefined
+    slot.set(undefined)
   }
 
   constructor(filePath = getConfigDatabasePath()) {

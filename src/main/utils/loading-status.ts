@@ -1,13 +1,12 @@
+import { createSlot } from '#main/base/slot.ts'
 import { getRetryHint as getHintInLanguage } from '#shared/constants/retry-hints.ts'
 import type { LoadingStatus } from '#types/event-payloads.ts'
 import { type EventReceiver, safeSend } from './window-events.ts'
 
-let target: EventReceiver | undefined
+const slot = createSlot<EventReceiver>('loading-status window')
 
 /** The window whose page is told; the last one set wins. */
-export function setLoadingStatusWindow(window: EventReceiver | undefined): void {
-  target = window
-}
+export const setLoadingStatusWindow = slot.set
 
 /** Tells the page what the tab's run is doing. Without a window nobody waits for it, so nothing is logged then. */
 export function sendLoadingStatus(
@@ -16,6 +15,7 @@ export function sendLoadingStatus(
   customText?: string,
   { showRetry = false }: { showRetry?: boolean } = {},
 ): void {
+  const target = slot.get()
   if (!target || target.isDestroyed()) return
   const payload: LoadingStatus = { status, sessionId, customText, showRetry }
   safeSend(target, 'loading-status', payload)

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { setGlobalGatewayInstance } from '#main/base/gateway-slot.ts'
 import { SystemConfigStore } from '#main/database/system-config-store.ts'
-import { setGlobalGatewayInstance } from '#main/gateway/gateway-instance.ts'
 import { removeAppendedNotices } from '#shared/utils/appended-notices.ts'
 import { provideTemporaryHome } from '#test/support/config-store.ts'
 import type { RuntimeGateway } from '#types/runtime.ts'

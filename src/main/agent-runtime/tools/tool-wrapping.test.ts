@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { OperationTracker } from '#main/agent-runtime/neighbours.ts'
-import { setGlobalGatewayInstance } from '#main/gateway/gateway-instance.ts'
+import { setGlobalGatewayInstance } from '#main/base/gateway-slot.ts'
 import type { AgentTool } from '#types/agent-loop.ts'
 import type { RuntimeConfig } from '#types/runtime.ts'
 import { wrapRuntimeTools } from './tool-wrapping.ts'

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { setGlobalGatewayInstance } from '#main/gateway/gateway-instance.ts'
+import { setGlobalGatewayInstance } from '#main/base/gateway-slot.ts'
 import { answer, call, systemPrompt, toolResult, user } from '#test/support/transcript.ts'
 import type { AgentLoop, TranscriptMessage } from '#types/agent-loop.ts'
 import type { RuntimeConfig, RuntimeGateway, SessionManager } from '#types/runtime.ts'
