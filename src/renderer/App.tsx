@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react'
 import logo from './assets/s-logo.png'
 import { korvane } from './host.ts'
-import { getLanguage, type Language, storeLanguage } from './language.ts'
+import { getLanguage, type Language, storeLanguage } from './text/language.ts'
 import { UserNameForm } from './UserNameForm.tsx'
 
 const TEXTS = {

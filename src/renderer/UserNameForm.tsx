@@ -1,7 +1,7 @@
 import { type FormEvent, useEffect, useState } from 'react'
 import { getErrorMessage } from '#shared/utils/errors.ts'
 import { korvane } from './host.ts'
-import type { Language } from './language.ts'
+import type { Language } from './text/language.ts'
 import { useDraft } from './use-draft.ts'
 
 const TEXTS = {

@@ -1,0 +1,63 @@
+import type { KorvaneBridge } from '#types/bridge.ts'
+import type { ModelConfigDraft } from '#types/config.ts'
+import type { WindowAnswer } from '#types/operation-answers.ts'
+import type { ConfigDocument } from './config-document.ts'
+
+/** These functions of the bridge are for the desktop's own dialogs, or stand for others in the client. */
+type BridgeOnly =
+  | 'getNameConfig'
+  | 'saveAgentName'
+  | 'saveUserName'
+  | 'showSaveDialog'
+  | 'showOpenZipDialog'
+  | 'getPathForFile'
+
+type BridgeMembers = Omit<KorvaneBridge, BridgeOnly | 'taskMonitor' | keyof OwnMembers>
+
+type Unsubscribe = () => void
+
+export interface UpdateInfo {
+  version: string
+  [field: string]: unknown
+}
+
+export interface AgentImportRequest {
+  /** The archive's path, in the desktop. */
+  zipPath?: string
+  /** The archive itself in Base64, in a browser. */
+  zipData?: string
+  fileName?: string
+  password?: string
+}
+
+interface OwnMembers {
+  getConfig(): Promise<ConfigDocument>
+  updateConfig(partial: Partial<ConfigDocument>): Promise<unknown>
+  /** The desktop's answer lies in `data`: see `unwrapResultData`. */
+  getModelConfig(): Promise<WindowAnswer<'model-config:get'>>
+  saveModelConfig(config: ModelConfigDraft): Promise<WindowAnswer<'model-config:save'>>
+  importAgent(request: AgentImportRequest): Promise<WindowAnswer<'tab:import-agent'>>
+  importSkillZip(zipPath: string, zipData?: string, fileName?: string): Promise<WindowAnswer<'skill-manager'>>
+
+  checkForUpdates(): Promise<{ isUpdateAvailable: boolean; updateInfo?: UpdateInfo } | null>
+  downloadUpdate(): Promise<void>
+  installUpdate(): Promise<void>
+  onUpdateAvailable(listener: (info: UpdateInfo) => void): Unsubscribe
+  onUpdateNotAvailable(listener: (info: Partial<UpdateInfo>) => void): Unsubscribe
+  onUpdateDownloadProgress(listener: (progress: { percent: number }) => void): Unsubscribe
+  onUpdateDownloaded(listener: () => void): Unsubscribe
+  onUpdateError(listener: (error: { message: string }) => void): Unsubscribe
+
+  /** Only a page in a browser logs in. */
+  login(password: string): Promise<unknown>
+  logout(): void
+  isAuthenticated(): boolean
+  createWebSocket(): WebSocket | undefined
+  subscribeTab(tabId: string): void
+  _registerWebEvent(type: string, listener: (message: unknown) => void): Unsubscribe
+  /** The login was used elsewhere. Never in the desktop. */
+  onSessionKicked(listener: (message: unknown) => void): Unsubscribe
+}
+
+/** The page's only way to the host: the bridge in the desktop, the web service in a browser. */
+export type ApiClient = BridgeMembers & OwnMembers

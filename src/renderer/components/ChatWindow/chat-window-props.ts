@@ -1,0 +1,35 @@
+import type { AgentTab } from '#renderer/state/agent-tab.ts'
+import type { ChatMessage } from '#renderer/state/chat-message.ts'
+import type { SendMessage } from '#renderer/state/composer-attachment.ts'
+
+export interface TabOrder {
+  id: string
+  sortOrder: number
+}
+
+export type MessagesUpdate = ChatMessage[] | ((messages: ChatMessage[]) => ChatMessage[])
+
+export interface ChatWindowProps {
+  /** The whole loaded conversation of the active tab. */
+  messages: ChatMessage[]
+  onSendMessage?: SendMessage
+  onStopGeneration?: () => void
+  onMessagesReplace?: (tabId: string, update: MessagesUpdate) => void
+  /** The active tab is generating. */
+  isLoading?: boolean
+  isLocked?: boolean
+  /** True unless given. */
+  isHistoryLoaded?: boolean
+  suppressWelcome?: boolean
+  onOpenSkillManager?: () => void
+  onOpenScheduledTaskManager?: () => void
+  onOpenSystemSettings?: () => void
+  tabs?: AgentTab[]
+  activeTabId?: string
+  onTabClick?: (tabId: string) => void
+  onTabClose?: (tabId: string) => Promise<void>
+  /** Answers the new tab, or nothing when none was made. */
+  onTabCreate?: () => Promise<AgentTab | undefined>
+  onTabReorder?: (orders: TabOrder[]) => void
+  pendingPairingCount?: number
+}

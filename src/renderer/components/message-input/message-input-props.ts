@@ -1,0 +1,32 @@
+import type { Ref } from 'react'
+import type { AgentTab } from '#renderer/state/agent-tab.ts'
+import type { SendMessage } from '#renderer/state/composer-attachment.ts'
+import type { TabReplyMode } from '#types/config.ts'
+
+export interface MessageInputHandle {
+  /** Does nothing while the input is disabled. */
+  focus(): void
+  handleDroppedFiles(files: FileList | File[]): void
+}
+
+export interface MessageInputProps {
+  ref?: Ref<MessageInputHandle>
+  onSend: SendMessage
+  onStop?: () => void
+  disabled?: boolean
+  isGenerating?: boolean
+  isSummarizing?: boolean
+  disableStop?: boolean
+  userName?: string
+  /** `default` unless given. Everything unsent is kept by it. */
+  activeTabId?: string
+  tabs?: AgentTab[]
+  /** Only true on the customer-service tab, like `isSmartKfTab`. */
+  isConnectorTab?: boolean
+  isSmartKfTab?: boolean
+  /** `agent` unless given. */
+  wecomReplyMode?: TabReplyMode
+  onWecomReplyModeChange?: (mode: TabReplyMode) => void
+  /** Takes the text in place of `onSend` in the mode `direct`. */
+  onDirectReply?: (text: string) => void
+}
