@@ -5,9 +5,9 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { appendFile, mkdir } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
+import type { SessionMessage } from '#main/base/session-message.ts'
 import { writeHistory } from '#main/session/history-shards.ts'
 import { SessionStore } from '#main/session/session-store.ts'
-import type { SessionMessage } from '#types/session-message.ts'
 
 const MEGABYTE = 1024 * 1024
 const SMALL_MEGABYTES = 1

@@ -6,13 +6,13 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { isMainThread, parentPort, Worker } from 'node:worker_threads'
+import type { AgentTool } from '#main/agent-loop/contract.ts'
 import { AgentRuntime } from '#main/agent-runtime/index.ts'
 import { ToolLoader } from '#main/agent-runtime/neighbours.ts'
+import type { SessionMessage } from '#main/base/session-message.ts'
 import { SystemConfigStore } from '#main/database/system-config-store.ts'
 import { startModelServer } from '#test/support/model-server.ts'
 import { provideSessionManager } from '#test/support/session-manager.ts'
-import type { AgentTool } from '#types/agent-loop.ts'
-import type { SessionMessage } from '#types/session-message.ts'
 
 const WARM_UP_MESSAGES = 10
 const MEASURED_MESSAGES = 30

@@ -2,28 +2,6 @@ import type { ModelApiType } from './provider-preset.ts'
 
 export type { ModelApiType } from './provider-preset.ts'
 
-export type SqlValue = string | number | bigint | null | Uint8Array
-
-/** Values bind to the `?` placeholders in order; an undefined one binds as null. */
-export interface Statement<Row = Record<string, SqlValue>> {
-  get(...values: (SqlValue | undefined)[]): Row | undefined
-  all(...values: (SqlValue | undefined)[]): Row[]
-  run(...values: (SqlValue | undefined)[]): { changes: number }
-}
-
-/** One open SQLite file. Every call is synchronous; failures are thrown with the engine's message. */
-export interface Database {
-  exec(sql: string): this
-  /** The result row when there is exactly one, else the list of rows. */
-  pragma(text: string): unknown
-  prepare<Row = Record<string, SqlValue>>(sql: string): Statement<Row>
-  /** Wraps `body` so that all of its statements take effect or none. Transactions don't nest. */
-  transaction<Values extends unknown[], Result>(
-    body: (...values: Values) => Result,
-  ): (...values: Values) => Result
-  close(): void
-}
-
 /** What is needed to talk to a model. Limits that are absent come from the model catalogue. */
 export interface ModelConfig {
   /** The provider preset chosen in the settings. */
@@ -54,16 +32,6 @@ export type ModelConfigDraft = Omit<ModelConfig, 'apiType'> & { apiType?: ModelA
 
 /** A profile as it is handed in for saving, which fills what is missing. */
 export type ModelConfigProfileDraft = ModelConfigDraft & Partial<Omit<ModelConfigProfile, keyof ModelConfig>>
-
-/** The active model configuration as the runtime and the one-shot model client read it. */
-export interface ActiveModelConfig {
-  apiKey: string
-  baseUrl: string
-  modelId: string
-  modelName: string
-  providerName: string
-  apiType: ModelApiType
-}
 
 /** An image or video generation profile. */
 export interface ToolConfigProfile {
@@ -191,37 +159,5 @@ export interface VideoUsageRecord extends ImageUsageRecord {
   seconds: number
 }
 
-/** `normal`, `connector` and `scheduled_task` tabs as their rows store them. */
-export type StoredTabType = 'manual' | 'connector' | 'task'
-
 /** How customer-service tabs answer: by the agent, or by a person who reads the messages. */
 export type TabReplyMode = 'agent' | 'direct'
-
-/** The stored settings of one tab. */
-export interface TabConfig {
-  id: string
-  title: string
-  type: StoredTabType
-  memoryFile: string | null
-  agentName: string | null
-  isPersistent: boolean
-  createdAt: number
-  lastActiveAt: number
-  taskId?: string
-  connectorId?: string
-  conversationId?: string
-  selectedModelConfigId?: string
-  selectedImageToolConfigId?: string
-  selectedVideoToolConfigId?: string
-  workPrompt?: string
-  skillWhitelist?: string[]
-  workspaceDirs?: string[]
-  fullAccess?: boolean
-  replyMode?: TabReplyMode
-  boundFolder?: string
-  fastMode?: true
-  sortOrder?: number
-  apiCreated?: boolean
-  /** The title given at creation, while the tab may still get an automatic one. */
-  pendingAutoTitleDefault?: string | null
-}

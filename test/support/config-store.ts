@@ -2,10 +2,10 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { afterEach, beforeEach, vi } from 'vitest'
+import type { Database as DatabaseContract } from '#main/database/database.ts'
 import { Database } from '#main/database/database.ts'
 import { initTables } from '#main/database/schema.ts'
 import { SystemConfigStore } from '#main/database/system-config-store.ts'
-import type { Database as DatabaseContract } from '#types/config.ts'
 
 /** A configuration database in memory, with its whole schema. */
 export function createConfigDatabase(): Database {

@@ -1,4 +1,4 @@
-import type { RuntimeModel } from '#types/agent-loop.ts'
+import type { RuntimeModel } from '#main/agent-loop/contract.ts'
 
 /** A model whose requests go nowhere unless `fields` give it a `baseUrl`. */
 export function createRuntimeModel(fields: Partial<RuntimeModel> = {}): RuntimeModel {

@@ -1,4 +1,5 @@
 import path from 'node:path'
+import type { Gateway, TabRegistry } from '#main/base/gateway.ts'
 import { setGlobalGatewayInstance } from '#main/base/gateway-slot.ts'
 import { SessionManager } from '#main/session/session-manager.ts'
 
@@ -6,6 +7,7 @@ import { SessionManager } from '#main/session/session-manager.ts'
 export function provideSessionManager(folder: string): SessionManager {
   const sessions = new SessionManager(path.join(folder, 'sessions'))
   const tabs = { getAllTabs: () => [] }
-  setGlobalGatewayInstance({ ...tabs, getTabManager: () => tabs, getSessionManager: () => sessions })
+  const gateway = { ...tabs, getTabManager: () => tabs as Partial<TabRegistry> as TabRegistry }
+  setGlobalGatewayInstance({ ...gateway, getSessionManager: () => sessions } as Partial<Gateway> as Gateway)
   return sessions
 }

@@ -1,11 +1,11 @@
-import { createNoUsage } from '#main/agent-loop/no-usage.ts'
 import type {
   AssistantMessage,
   ToolCall,
   ToolResultMessage,
   TranscriptMessage,
   UserMessage,
-} from '#types/agent-loop.ts'
+} from '#main/agent-loop/contract.ts'
+import { createNoUsage } from '#main/agent-loop/no-usage.ts'
 
 // Short ways to write the transcripts that tests need.
 

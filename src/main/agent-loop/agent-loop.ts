@@ -1,5 +1,5 @@
 import type { AgentOptions } from '@earendil-works/pi-agent-core'
-import type { AgentLoop, AgentLoopOptions } from '#types/agent-loop.ts'
+import type { AgentLoop, AgentLoopOptions } from './contract.ts'
 
 /**
  * Builds an agent. To replace one whose run is stuck, build a new one with the `messages` of the old one's state:

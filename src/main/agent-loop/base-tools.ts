@@ -1,4 +1,4 @@
-import type { AgentTool } from '#types/agent-loop.ts'
+import type { AgentTool } from './contract.ts'
 
 // The signatures of the tools that work on files and run commands. The tools themselves aren't built yet: they come
 // with the file tools and the shell tool, which wrap them.

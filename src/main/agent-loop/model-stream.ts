@@ -2,7 +2,7 @@ import { anthropicMessagesApi } from '@earendil-works/pi-ai/api/anthropic-messag
 import { googleGenerativeAIApi } from '@earendil-works/pi-ai/api/google-generative-ai.lazy'
 import { openAICompletionsApi } from '@earendil-works/pi-ai/api/openai-completions.lazy'
 import { openAIResponsesApi } from '@earendil-works/pi-ai/api/openai-responses.lazy'
-import type { RuntimeModel, StreamFunction } from '#types/agent-loop.ts'
+import type { RuntimeModel, StreamFunction } from './contract.ts'
 
 export { createAssistantMessageEventStream } from '@earendil-works/pi-ai/utils/event-stream'
 

@@ -1,4 +1,4 @@
-import type { Usage } from '#types/agent-loop.ts'
+import type { Usage } from './contract.ts'
 
 /** For answers that no request was counted for. Each gets a record of its own: the loop may write into it. */
 export function createNoUsage(): Usage {

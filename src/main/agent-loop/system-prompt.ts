@@ -1,5 +1,5 @@
 import { toToolDeclaration } from '@earendil-works/pi-ai/utils/transcript'
-import type { AgentLoop, SystemMessage } from '#types/agent-loop.ts'
+import type { AgentLoop, SystemMessage } from './contract.ts'
 
 /**
  * Writes the prompt as the transcript's leading message. That message also declares the agent's tools; what the

@@ -1,6 +1,6 @@
+import type { TranscriptMessage } from '#main/agent-loop/contract.ts'
 import { MANUAL_LONG_THINKING_RETRY_PROMPT } from '#shared/constants/follow-up-prompts.ts'
 import { stripThinkTags } from '#shared/utils/think-tags.ts'
-import type { TranscriptMessage } from '#types/agent-loop.ts'
 import { formatErrorForUser } from './model-errors.ts'
 
 // What the system itself says, to the model and to the user, when an answer doesn't end with one model run.

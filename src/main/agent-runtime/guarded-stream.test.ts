@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { AssistantMessageEvent, RuntimeModel, StreamFunction } from '#main/agent-loop/contract.ts'
 import { createAssistantMessageEventStream } from '#main/agent-loop/model-stream.ts'
 import { answer, call } from '#test/support/transcript.ts'
-import type { AssistantMessageEvent, RuntimeModel, StreamFunction } from '#types/agent-loop.ts'
 import { createStreamFn } from './guarded-stream.ts'
 
 beforeEach(() => {

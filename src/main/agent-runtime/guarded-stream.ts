@@ -1,14 +1,14 @@
-import { createAssistantMessageEventStream, streamModel } from '#main/agent-loop/model-stream.ts'
-import { createNoUsage } from '#main/agent-loop/no-usage.ts'
-import { getErrorMessage } from '#shared/utils/errors.ts'
-import { createLogger } from '#shared/utils/logger.ts'
 import type {
   AssistantMessage,
   AssistantMessageEvent,
   AssistantMessageEventStream,
   RuntimeModel,
   StreamFunction,
-} from '#types/agent-loop.ts'
+} from '#main/agent-loop/contract.ts'
+import { createAssistantMessageEventStream, streamModel } from '#main/agent-loop/model-stream.ts'
+import { createNoUsage } from '#main/agent-loop/no-usage.ts'
+import { getErrorMessage } from '#shared/utils/errors.ts'
+import { createLogger } from '#shared/utils/logger.ts'
 import { ToolCallArgumentGuard } from './tool-guard.ts'
 
 const logger = createLogger('ToolCallArgumentGuard')

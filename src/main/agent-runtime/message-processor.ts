@@ -1,3 +1,4 @@
+import type { AgentLoop, AgentTool, TranscriptMessage } from '#main/agent-loop/contract.ts'
 import { setAgentSystemPrompt } from '#main/agent-loop/system-prompt.ts'
 import type { MessageHandler } from '#main/agent-runtime/answer/message-handler.ts'
 import {
@@ -9,6 +10,7 @@ import { captureRequest } from '#main/agent-runtime/transcript/captured-prompt.t
 import type { RuntimeHistoryManager } from '#main/agent-runtime/transcript/history.ts'
 import { RequestTranscript } from '#main/agent-runtime/transcript/request-transcript.ts'
 import { cleanupRuntimeToolMessages } from '#main/agent-runtime/transcript/tool-cleanup.ts'
+import type { OperationTracker } from '#main/tools/tool-abort.ts'
 import { getRetryHint, sendLoadingStatus } from '#main/utils/loading-status.ts'
 import {
   AUTO_RETRY_CONTINUE_PROMPT,
@@ -16,8 +18,7 @@ import {
 } from '#shared/constants/follow-up-prompts.ts'
 import { removeAppendedNotices } from '#shared/utils/appended-notices.ts'
 import { createLogger } from '#shared/utils/logger.ts'
-import type { AgentLoop, AgentTool, TranscriptMessage } from '#types/agent-loop.ts'
-import type { OperationTracker, RuntimeConfig } from '#types/runtime.ts'
+import type { RuntimeConfig } from './contract.ts'
 import {
   CONTINUE_PROMPT,
   detectUnfinishedIntent,

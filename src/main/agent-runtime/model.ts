@@ -1,12 +1,13 @@
+import type { RuntimeModel, RuntimeModelCompat } from '#main/agent-loop/contract.ts'
+import type { ActiveModelConfig } from '#main/config/model.ts'
 import { getConfig } from '#main/config/model.ts'
 import { SystemConfigStore } from '#main/database/system-config-store.ts'
 import { getModelInputCapabilities } from '#main/utils/model-capabilities.ts'
 import { getContextWindowFromModelId, getMaxTokensFromModelId } from '#main/utils/model-info-fetcher.ts'
 import { KORVANE_USER_AGENT } from '#shared/constants/app-info.ts'
 import { createLogger } from '#shared/utils/logger.ts'
-import type { RuntimeModel, RuntimeModelCompat } from '#types/agent-loop.ts'
-import type { ActiveModelConfig, ModelApiType, ModelConfig } from '#types/config.ts'
-import type { RuntimeConfig } from '#types/runtime.ts'
+import type { ModelApiType, ModelConfig } from '#types/config.ts'
+import type { RuntimeConfig } from './contract.ts'
 
 const logger = createLogger('AgentRuntime')
 

@@ -1,14 +1,14 @@
+import type { AgentTool } from '#main/agent-loop/contract.ts'
+import type { McpInvocationSource } from '#main/base/gateway.ts'
 import { resolveWorkspacePath } from '#main/base/paths.ts'
 import type { RuntimeParams } from '#main/prompts/runtime-section.ts'
 import { assertPathAllowed } from '#main/utils/path-security.ts'
-import type { AgentTool } from '#types/agent-loop.ts'
 import type { WorkspaceSettings } from '#types/config.ts'
 import type {
-  McpInvocationSource,
   McpToolTaskScope,
   McpToolViewController as McpToolViewControllerContract,
   ToolLoaderConstructor,
-} from '#types/runtime.ts'
+} from './contract.ts'
 
 // What the runtime needs of other subsystems. The part up to the line below is built; the rest are stand-ins, each
 // to be replaced here by an export of the real thing once its subsystem is built.

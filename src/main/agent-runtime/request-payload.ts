@@ -1,7 +1,7 @@
+import type { RuntimeModel } from '#main/agent-loop/contract.ts'
 import { SystemConfigStore } from '#main/database/system-config-store.ts'
 import { BASE_RESPONSES_INSTRUCTIONS } from '#main/utils/openai-responses-instructions.ts'
 import { createLogger } from '#shared/utils/logger.ts'
-import type { RuntimeModel } from '#types/agent-loop.ts'
 
 const logger = createLogger('onPayload')
 

@@ -1,3 +1,4 @@
+import type { AgentLoop, AgentTool } from '#main/agent-loop/contract.ts'
 import { MessageHandler } from '#main/agent-runtime/answer/message-handler.ts'
 import { buildFastModePrompt } from '#main/agent-runtime/prompt/fast-mode-prompt.ts'
 import { SystemPromptState } from '#main/agent-runtime/prompt/system-prompt-state.ts'
@@ -12,13 +13,14 @@ import {
   cleanupRuntimeToolMessages,
   type ToolCleanupStats,
 } from '#main/agent-runtime/transcript/tool-cleanup.ts'
+import type { McpInvocationSource } from '#main/base/gateway.ts'
+import type { ActiveModelConfig } from '#main/config/model.ts'
 import { getErrorMessage } from '#shared/utils/errors.ts'
 import { createLogger } from '#shared/utils/logger.ts'
 import { withTimeout } from '#shared/utils/waiting.ts'
-import type { AgentLoop, AgentTool } from '#types/agent-loop.ts'
-import type { ActiveModelConfig, ModelConfig } from '#types/config.ts'
+import type { ModelConfig } from '#types/config.ts'
 import type { ExecutionStep } from '#types/execution-step.ts'
-import type { InstanceManager, McpInvocationSource, McpToolTaskScope, RuntimeConfig } from '#types/runtime.ts'
+import type { InstanceManager, McpToolTaskScope, RuntimeConfig } from './contract.ts'
 import { AgentInitializer } from './initializer.ts'
 import { AgentMessageProcessor } from './message-processor.ts'
 import { buildInitialRuntimeModel, updateRuntimeModelConfig } from './model.ts'

@@ -1,4 +1,4 @@
-import type { AgentTool, ToolResult } from '#types/agent-loop.ts'
+import type { AgentTool, ToolResult } from '#main/agent-loop/contract.ts'
 
 /** In UTF-8. */
 export const TOOL_CALL_ARGUMENT_MAX_BYTES = 1024 * 1024

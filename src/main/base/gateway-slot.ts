@@ -1,7 +1,7 @@
-import type { RuntimeGateway } from '#types/runtime.ts'
+import type { Gateway } from './gateway.ts'
 import { createSlot } from './slot.ts'
 
-const slot = createSlot<RuntimeGateway>('gateway')
+const slot = createSlot<Gateway>('gateway')
 
 /** The process-wide gateway; none before the start-up has published it. */
 export const getGatewayInstance = slot.get

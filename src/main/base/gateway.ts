@@ -1,10 +1,13 @@
 import type { AgentTab } from '#types/agent-tab.ts'
 import type { ModelConfig } from '#types/config.ts'
 import type { ExecutionStep } from '#types/execution-step.ts'
-import type { McpInvocationSource } from '#types/runtime.ts'
-import type { SessionMessage } from '#types/session-message.ts'
 import type { ExecutionStepUpdate, StreamError, StreamEvent } from '#types/stream-event.ts'
 import type { UIMessage } from '#types/ui-message.ts'
+import type { SessionMessage } from './session-message.ts'
+
+/** Where a run came from; each source has its own list of allowed MCP tools. */
+export type McpInvocationSource =
+  'interactive' | 'agent-api' | 'connector' | 'customer-service' | 'scheduled-task'
 
 export interface SendMessageOptions {
   /** `desktop` for messages from the window, whose end may be told by a notice. */

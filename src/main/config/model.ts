@@ -1,6 +1,16 @@
 import { SystemConfigStore } from '#main/database/system-config-store.ts'
 import { createLogger } from '#shared/utils/logger.ts'
-import type { ActiveModelConfig, ModelApiType } from '#types/config.ts'
+import type { ModelApiType } from '#types/config.ts'
+
+/** The active model configuration as the runtime and the one-shot model client read it. */
+export interface ActiveModelConfig {
+  apiKey: string
+  baseUrl: string
+  modelId: string
+  modelName: string
+  providerName: string
+  apiType: ModelApiType
+}
 
 const logger = createLogger('Config')
 

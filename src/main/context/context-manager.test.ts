@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { TranscriptMessage } from '#main/agent-loop/contract.ts'
 import { estimateTokens } from '#main/utils/token-estimator.ts'
 import { answer, call, freeze, systemPrompt, textOf, toolResult, user } from '#test/support/transcript.ts'
-import type { TranscriptMessage } from '#types/agent-loop.ts'
 import {
   type ContextRequest,
   getCompressionAdvice,

@@ -1,3 +1,4 @@
+import type { AgentTool, TranscriptMessage } from '#main/agent-loop/contract.ts'
 import {
   calculateContextUsage,
   estimateMessagesTokens,
@@ -7,7 +8,6 @@ import {
 } from '#main/utils/token-estimator.ts'
 import { safeJsonStringify } from '#shared/utils/json.ts'
 import { createLogger } from '#shared/utils/logger.ts'
-import type { AgentTool, TranscriptMessage } from '#types/agent-loop.ts'
 import { pruneHistoryForContextShare } from './history-pruner.ts'
 import {
   DEFAULT_PRUNING_SETTINGS,

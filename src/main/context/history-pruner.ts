@@ -1,3 +1,4 @@
+import type { AssistantMessage, ToolResultMessage, TranscriptMessage } from '#main/agent-loop/contract.ts'
 import {
   DEFAULT_PARTS,
   getLastMessagesByTokens,
@@ -5,7 +6,6 @@ import {
   splitMessagesByTokenShare,
 } from '#main/utils/message-chunker.ts'
 import { estimateMessagesTokens, estimateTokens } from '#main/utils/token-estimator.ts'
-import type { AssistantMessage, ToolResultMessage, TranscriptMessage } from '#types/agent-loop.ts'
 import { getCallId } from './transcript.ts'
 
 // Ways to drop old messages. Each leaves only whole pairs of tool calls and results: model services refuse others.

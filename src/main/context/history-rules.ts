@@ -1,4 +1,4 @@
-import type { TranscriptMessage } from '#types/agent-loop.ts'
+import type { TranscriptMessage } from '#main/agent-loop/contract.ts'
 
 /** Always the same text, so that the beginning of later requests stays the same for prompt caches. */
 export const HISTORY_TOOL_RESULT_PLACEHOLDER =

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
+import type { TranscriptMessage } from '#main/agent-loop/contract.ts'
 import { answer, call, freeze, textOf, toolResult, user } from '#test/support/transcript.ts'
-import type { TranscriptMessage } from '#types/agent-loop.ts'
 import { HISTORY_TOOL_RESULT_PLACEHOLDER } from './history-rules.ts'
 import { DEFAULT_PRUNING_SETTINGS, pruneToolResults } from './tool-result-pruner.ts'
 

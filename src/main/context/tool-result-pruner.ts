@@ -1,10 +1,10 @@
+import type { ToolCall, ToolResultMessage, TranscriptMessage } from '#main/agent-loop/contract.ts'
 import {
   DEFAULT_CONTEXT_WINDOW,
   estimateMessagesTokens,
   estimateTextTokens,
   estimateTokens,
 } from '#main/utils/token-estimator.ts'
-import type { ToolCall, ToolResultMessage, TranscriptMessage } from '#types/agent-loop.ts'
 import { HISTORY_TOOL_RESULT_PLACEHOLDER, shouldPreserveToolResultContent } from './history-rules.ts'
 import { buildStructuredSummary } from './tool-result-summary.ts'
 import { findCurrentRoundStart, getCallId } from './transcript.ts'

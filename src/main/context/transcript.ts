@@ -1,4 +1,4 @@
-import type { TranscriptMessage } from '#types/agent-loop.ts'
+import type { TranscriptMessage } from '#main/agent-loop/contract.ts'
 import { isRealUserRoundMessage } from './history-rules.ts'
 
 /** Where the newest round begins. What stands before it is history; a transcript without rounds has none. */

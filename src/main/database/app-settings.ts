@@ -1,4 +1,4 @@
-import type { Database } from '#types/config.ts'
+import type { Database } from './database.ts'
 import { setKeyValue } from './key-value.ts'
 
 /** Null when the key was never stored. */

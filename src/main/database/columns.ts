@@ -1,4 +1,4 @@
-import type { Database } from '#types/config.ts'
+import type { Database } from './database.ts'
 
 export function hasColumn(db: Database, table: string, column: string): boolean {
   return db.prepare('SELECT 1 FROM pragma_table_info(?) WHERE name = ?').get(table, column) !== undefined

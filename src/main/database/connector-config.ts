@@ -1,6 +1,7 @@
 import { safeJsonParse, safeJsonStringify } from '#shared/utils/json.ts'
 import { createLogger } from '#shared/utils/logger.ts'
-import type { ConnectorConfigEntry, Database } from '#types/config.ts'
+import type { ConnectorConfigEntry } from '#types/config.ts'
+import type { Database } from './database.ts'
 
 const logger = createLogger('SystemConfigStore')
 

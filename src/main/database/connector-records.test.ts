@@ -1,6 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createConfigDatabase } from '#test/support/config-store.ts'
-import type { Database } from '#types/config.ts'
 import {
   deleteConnectorConfig,
   getAllConnectorConfigs,
@@ -8,6 +7,7 @@ import {
   saveConnectorConfig,
   setConnectorEnabled,
 } from './connector-config.ts'
+import type { Database } from './database.ts'
 import {
   approvePairingRecord,
   deletePairingRecord,

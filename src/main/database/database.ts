@@ -1,11 +1,19 @@
 import { DatabaseSync, type StatementSync } from 'node:sqlite'
-import type { Database as DatabaseContract, SqlValue, Statement } from '#types/config.ts'
+
+export type SqlValue = string | number | bigint | null | Uint8Array
+
+/** Values bind to the `?` placeholders in order; an undefined one binds as null. */
+export interface Statement<Row = Record<string, SqlValue>> {
+  get(...values: (SqlValue | undefined)[]): Row | undefined
+  all(...values: (SqlValue | undefined)[]): Row[]
+  run(...values: (SqlValue | undefined)[]): { changes: number }
+}
 
 /** How long a call waits while another process writes to the same file. Waiting blocks the host. */
 const BUSY_TIMEOUT_MS = 100
 
-/** A thin synchronous adapter over the SQLite engine: one open connection to one file. */
-export class Database implements DatabaseContract {
+/** One open SQLite file. Every call is synchronous; failures are thrown with the engine's message. */
+export class Database {
   readonly #connection: DatabaseSync
 
   /** Creates the file when it is missing; its folder must exist. */
@@ -21,6 +29,7 @@ export class Database implements DatabaseContract {
     return this
   }
 
+  /** The result row when there is exactly one, else the list of rows. */
   pragma(text: string): unknown {
     const rows = this.prepare(`PRAGMA ${text}`).all()
     return rows.length === 1 ? rows[0] : rows
@@ -30,6 +39,7 @@ export class Database implements DatabaseContract {
     return new PreparedStatement<Row>(this.#connection.prepare(sql))
   }
 
+  /** Wraps `body` so that all of its statements take effect or none. Transactions don't nest. */
   transaction<Values extends unknown[], Result>(
     body: (...values: Values) => Result,
   ): (...values: Values) => Result {

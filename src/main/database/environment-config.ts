@@ -1,4 +1,5 @@
-import type { Database, EnvironmentConfigRecord } from '#types/config.ts'
+import type { EnvironmentConfigRecord } from '#types/config.ts'
+import type { Database } from './database.ts'
 import { replaceRow } from './replace-row.ts'
 
 interface EnvironmentRow {

@@ -1,5 +1,6 @@
 import { IMAGE_GENERATION_PROVIDER_PRESETS } from '#shared/config/image-provider-presets.ts'
-import type { Database, ImageToolConfigProfile, ToolConfigProfileDraft } from '#types/config.ts'
+import type { ImageToolConfigProfile, ToolConfigProfileDraft } from '#types/config.ts'
+import type { Database } from './database.ts'
 import { chooseProfile, placeProfile } from './profile-list.ts'
 import { ToolProfileList, type ToolProfileRow } from './tool-profile-list.ts'
 import { getLegacyImageGenerationToolConfig } from './tool-settings.ts'

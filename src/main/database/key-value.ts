@@ -1,4 +1,4 @@
-import type { Database, SqlValue } from '#types/config.ts'
+import type { Database, SqlValue } from './database.ts'
 
 // Table names and conditions are constants of the program; values are always bound.
 

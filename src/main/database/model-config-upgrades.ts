@@ -1,6 +1,7 @@
 import { getContextWindowFromModelId, getMaxTokensFromModelId } from '#main/utils/model-info-fetcher.ts'
 import { createLogger } from '#shared/utils/logger.ts'
-import type { Database, ModelConfigDraft, ModelConfigProfileDraft } from '#types/config.ts'
+import type { ModelConfigDraft, ModelConfigProfileDraft } from '#types/config.ts'
+import type { Database } from './database.ts'
 import { getKeyValueBatch, setKeyValue } from './key-value.ts'
 import {
   changeModelConfigs,

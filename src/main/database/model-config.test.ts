@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { createConfigDatabase, failReadsOf } from '#test/support/config-store.ts'
-import type { Database, ModelConfigProfileDraft } from '#types/config.ts'
+import type { ModelConfigProfileDraft } from '#types/config.ts'
+import type { Database } from './database.ts'
 import {
   clearModelConfigCache,
   deleteModelConfig,

@@ -1,13 +1,13 @@
 import { PROVIDER_PRESETS } from '#shared/config/provider-presets.ts'
 import { createLogger } from '#shared/utils/logger.ts'
 import type {
-  Database,
   ModelApiType,
   ModelConfig,
   ModelConfigDraft,
   ModelConfigProfile,
   ModelConfigProfileDraft,
 } from '#types/config.ts'
+import type { Database } from './database.ts'
 import { getEnvironmentModelConfig } from './environment-model-config.ts'
 import {
   changeProfiles,

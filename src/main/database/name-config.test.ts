@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { createConfigDatabase } from '#test/support/config-store.ts'
-import type { Database } from '#types/config.ts'
+import type { Database } from './database.ts'
 import { getNameConfig, saveAgentName, saveNameConfig, saveUserName } from './name-config.ts'
 
 let db: Database

@@ -1,5 +1,6 @@
 import { createLogger } from '#shared/utils/logger.ts'
-import type { Database, PairingRecord } from '#types/config.ts'
+import type { PairingRecord } from '#types/config.ts'
+import type { Database } from './database.ts'
 
 const logger = createLogger('SystemConfigStore')
 

@@ -1,5 +1,5 @@
 import { createLogger } from '#shared/utils/logger.ts'
-import type { Database, SqlValue } from '#types/config.ts'
+import type { Database, SqlValue } from './database.ts'
 import { replaceRow } from './replace-row.ts'
 
 const logger = createLogger('SystemConfigStore')

@@ -1,5 +1,6 @@
 import { createLogger } from '#shared/utils/logger.ts'
-import type { Database, ModelProviderRouting, ModelProviderRoutingEntry } from '#types/config.ts'
+import type { ModelProviderRouting, ModelProviderRoutingEntry } from '#types/config.ts'
+import type { Database } from './database.ts'
 import { replaceRow } from './replace-row.ts'
 
 const logger = createLogger('SystemConfigStore')

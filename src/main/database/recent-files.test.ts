@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createConfigDatabase } from '#test/support/config-store.ts'
-import type { Database } from '#types/config.ts'
+import type { Database } from './database.ts'
 import {
   cleanupInvalidRecentFiles,
   getRecentFiles,

@@ -1,5 +1,6 @@
 import path from 'node:path'
-import type { Database, RecentFileAction, RecentFileRecord } from '#types/config.ts'
+import type { RecentFileAction, RecentFileRecord } from '#types/config.ts'
+import type { Database } from './database.ts'
 
 type FileDrawerCheck = (filePath: string, tabId: string | undefined) => boolean
 

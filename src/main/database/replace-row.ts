@@ -1,4 +1,4 @@
-import type { Database, SqlValue } from '#types/config.ts'
+import type { Database, SqlValue } from './database.ts'
 
 /** Inserts the row, replacing any that has the same key. Columns that it doesn't name get their defaults. */
 export function replaceRow(

@@ -1,6 +1,6 @@
 import { createLogger } from '#shared/utils/logger.ts'
-import type { Database } from '#types/config.ts'
 import { addMissingColumn, hasColumn } from './columns.ts'
+import type { Database } from './database.ts'
 
 const logger = createLogger('SystemConfigStore')
 

@@ -1,5 +1,5 @@
 import { createLogger } from '#shared/utils/logger.ts'
-import type { Database } from '#types/config.ts'
+import type { Database } from './database.ts'
 import { initModelConfigProfilesTable } from './model-config.ts'
 import { migrateLegacyModelConfigs, refreshModelProfileTokenDefaults } from './model-config-upgrades.ts'
 import { cleanupInvalidRecentFiles, initRecentFilesTable } from './recent-files.ts'

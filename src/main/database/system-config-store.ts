@@ -1,6 +1,5 @@
 import { createSlot } from '#main/base/slot.ts'
 import { getErrorMessage } from '#shared/utils/errors.ts'
-import type { Database as DatabaseContract } from '#types/config.ts'
 import * as appSettings from './app-settings.ts'
 import * as connectors from './connector-config.ts'
 import { Database } from './database.ts'
@@ -27,7 +26,7 @@ const slot = createSlot<SystemConfigStore>('configuration store', (store) => sto
 export class SystemConfigStore {
   static readonly DEFAULT_ROUTINGS = routings.DEFAULT_ROUTINGS
 
-  readonly #db: DatabaseContract
+  readonly #db: Database
 
   /** The process-wide store, opened on first use. After a failure the next call tries again. */
   static getInstance(): SystemConfigStore {
@@ -55,7 +54,7 @@ export class SystemConfigStore {
     this.#db = db
   }
 
-  getDb(): DatabaseContract {
+  getDb(): Database {
     return this.#db
   }
 
@@ -64,7 +63,7 @@ export class SystemConfigStore {
   }
 
   #bind<Values extends unknown[], Result>(
-    operation: (db: DatabaseContract, ...values: Values) => Result,
+    operation: (db: Database, ...values: Values) => Result,
   ): (...values: Values) => Result {
     return (...values) => operation(this.#db, ...values)
   }

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { createConfigDatabase } from '#test/support/config-store.ts'
-import type { Database, TabConfig } from '#types/config.ts'
+import type { Database } from './database.ts'
+import type { TabConfig } from './tab-config.ts'
 import {
   applyAutoTabTitle,
   copyTabContextConfig,

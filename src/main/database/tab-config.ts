@@ -1,7 +1,40 @@
 import { createLogger } from '#shared/utils/logger.ts'
-import type { Database, StoredTabType, TabConfig, TabReplyMode } from '#types/config.ts'
+import type { TabReplyMode } from '#types/config.ts'
 import { addMissingColumn } from './columns.ts'
+import type { Database } from './database.ts'
 import { replaceRow } from './replace-row.ts'
+
+/** `normal`, `connector` and `scheduled_task` tabs as their rows store them. */
+export type StoredTabType = 'manual' | 'connector' | 'task'
+
+/** The stored settings of one tab. */
+export interface TabConfig {
+  id: string
+  title: string
+  type: StoredTabType
+  memoryFile: string | null
+  agentName: string | null
+  isPersistent: boolean
+  createdAt: number
+  lastActiveAt: number
+  taskId?: string
+  connectorId?: string
+  conversationId?: string
+  selectedModelConfigId?: string
+  selectedImageToolConfigId?: string
+  selectedVideoToolConfigId?: string
+  workPrompt?: string
+  skillWhitelist?: string[]
+  workspaceDirs?: string[]
+  fullAccess?: boolean
+  replyMode?: TabReplyMode
+  boundFolder?: string
+  fastMode?: true
+  sortOrder?: number
+  apiCreated?: boolean
+  /** The title given at creation, while the tab may still get an automatic one. */
+  pendingAutoTitleDefault?: string | null
+}
 
 const logger = createLogger('TabConfig')
 

@@ -1,6 +1,7 @@
 import { createLogger, type Logger } from '#shared/utils/logger.ts'
-import type { Database, ToolConfigProfile, ToolConfigProfileDraft } from '#types/config.ts'
+import type { ToolConfigProfile, ToolConfigProfileDraft } from '#types/config.ts'
 import { addMissingColumn } from './columns.ts'
+import type { Database } from './database.ts'
 import { changeProfiles, chooseProfile, findDefaultPosition, replaceProfileRows } from './profile-list.ts'
 
 export const MAX_TOOL_PROFILES = 10

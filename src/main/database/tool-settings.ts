@@ -1,10 +1,6 @@
 import { createLogger } from '#shared/utils/logger.ts'
-import type {
-  Database,
-  MediaAnalysisToolConfig,
-  ToolConfigProfile,
-  WebSearchToolConfig,
-} from '#types/config.ts'
+import type { MediaAnalysisToolConfig, ToolConfigProfile, WebSearchToolConfig } from '#types/config.ts'
+import type { Database } from './database.ts'
 import { replaceRow } from './replace-row.ts'
 
 const logger = createLogger('SystemConfigStore')

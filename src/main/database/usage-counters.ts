@@ -1,7 +1,8 @@
 import { formatTimestamp } from '#shared/utils/date-time.ts'
 import { createLogger } from '#shared/utils/logger.ts'
 import { countWideCharacters } from '#shared/utils/wide-characters.ts'
-import type { Database, ImageUsageRecord, TokenUsageRecord, VideoUsageRecord } from '#types/config.ts'
+import type { ImageUsageRecord, TokenUsageRecord, VideoUsageRecord } from '#types/config.ts'
+import type { Database } from './database.ts'
 
 const logger = createLogger('TokenUsage')
 

@@ -1,5 +1,6 @@
 import { GROK_VIDEO_MODEL, VIDEO_GENERATION_PROVIDER_PRESETS } from '#shared/config/video-provider-presets.ts'
-import type { Database, ToolConfigProfileDraft, VideoToolConfigProfile } from '#types/config.ts'
+import type { ToolConfigProfileDraft, VideoToolConfigProfile } from '#types/config.ts'
+import type { Database } from './database.ts'
 import { chooseProfile } from './profile-list.ts'
 import { type ToolEndpoint, ToolProfileList } from './tool-profile-list.ts'
 import { getLegacyVideoGenerationToolConfig } from './tool-settings.ts'

@@ -2,7 +2,7 @@ import { existsSync } from 'node:fs'
 import path from 'node:path'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { createConfigDatabase, failReadsOf, provideTemporaryHome } from '#test/support/config-store.ts'
-import type { Database } from '#types/config.ts'
+import type { Database } from './database.ts'
 import { setKeyValue } from './key-value.ts'
 import {
   addSkillDir,

@@ -4,7 +4,8 @@ import { getDockerDataDir, getDockerWorkspaceDir, isDockerMode } from '#main/bas
 import { getUserHomeDir } from '#main/base/paths.ts'
 import { safeJsonParse } from '#shared/utils/json.ts'
 import { createLogger } from '#shared/utils/logger.ts'
-import type { Database, WorkspaceSettings } from '#types/config.ts'
+import type { WorkspaceSettings } from '#types/config.ts'
+import type { Database } from './database.ts'
 import { getKeyValueBatch, setKeyValue } from './key-value.ts'
 
 const logger = createLogger('SystemConfigStore')

@@ -1,5 +1,5 @@
 import { appendFile, type FileHandle, open, truncate } from 'node:fs/promises'
-import type { SessionMessage } from '#types/session-message.ts'
+import type { SessionMessage } from '#main/base/session-message.ts'
 
 const BLOCK_BYTES = 256 * 1024
 const LAST_BLOCK_BYTES = 4 * 1024

@@ -1,5 +1,6 @@
 import { copyFile, mkdir, rm } from 'node:fs/promises'
 import path from 'node:path'
+import type { SessionMessage } from '#main/base/session-message.ts'
 import {
   compactFileChangeLocations,
   type FileChangeLocation,
@@ -7,7 +8,6 @@ import {
   withFileChanges,
 } from '#shared/file-change.ts'
 import type { FileChange } from '#types/file-change.ts'
-import type { SessionMessage } from '#types/session-message.ts'
 import { copyFileIfExists, syncToDisk } from './durable-files.ts'
 import { putInPlace, withSibling } from './history-folder.ts'
 import { parseLine, readMessages } from './history-lines.ts'

@@ -2,7 +2,7 @@ import { statSync } from 'node:fs'
 import { appendFile, readdir, truncate } from 'node:fs/promises'
 import path from 'node:path'
 import { safeReadFile } from '#main/base/files.ts'
-import type { SessionMessage } from '#types/session-message.ts'
+import type { SessionMessage } from '#main/base/session-message.ts'
 import { replaceFile, syncToDisk } from './durable-files.ts'
 import { parseLine, readLines, readLinesBackward, readMessages } from './history-lines.ts'
 

@@ -1,4 +1,4 @@
-import type { SessionMessage } from '#types/session-message.ts'
+import type { SessionMessage } from '#main/base/session-message.ts'
 import { readHistory, readHistoryBackward, type Shard } from './history-shards.ts'
 import { numberRounds } from './round-numbers.ts'
 

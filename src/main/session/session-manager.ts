@@ -1,9 +1,9 @@
+import type { ConversationHistories } from '#main/base/gateway.ts'
+import type { SessionMessage } from '#main/base/session-message.ts'
 import { getStepFileChanges } from '#shared/file-change.ts'
 import { getErrorMessage } from '#shared/utils/errors.ts'
 import { createLogger } from '#shared/utils/logger.ts'
 import type { ExecutionStep } from '#types/execution-step.ts'
-import type { SessionManager as RuntimeSessionManager } from '#types/runtime.ts'
-import type { SessionMessage } from '#types/session-message.ts'
 import type { UIMessage } from '#types/ui-message.ts'
 import { SessionStore } from './session-store.ts'
 import { convertToUIMessages } from './ui-messages.ts'
@@ -11,7 +11,7 @@ import { convertToUIMessages } from './ui-messages.ts'
 const logger = createLogger('SessionManager')
 
 /** The histories as the rest of the host uses them: it saves what was said and loads what the page and agents need. */
-export class SessionManager extends SessionStore implements RuntimeSessionManager {
+export class SessionManager extends SessionStore implements ConversationHistories {
   /** The rounds that the page shows. */
   readonly MAX_UI_ROUNDS = 100
   /** The rounds of an agent's context when the caller names no number. */

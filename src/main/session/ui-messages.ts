@@ -1,6 +1,6 @@
+import type { SessionMessage } from '#main/base/session-message.ts'
 import { compactHistorySteps } from '#shared/history-ui.ts'
 import { removeAppendedNotices } from '#shared/utils/appended-notices.ts'
-import type { SessionMessage } from '#types/session-message.ts'
 import type { UIMessage } from '#types/ui-message.ts'
 
 /** Questions and answers as the page shows them. */

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { AgentTool } from '#types/agent-loop.ts'
+import type { AgentTool } from '#main/agent-loop/contract.ts'
 import { executeDirectTool } from './direct-tool.ts'
 
 const tool: AgentTool = {

@@ -1,8 +1,8 @@
 import { compile, type Validator } from '@earendil-works/pi-schema'
 import { formats } from '@earendil-works/pi-schema/formats'
+import type { AgentTool, ToolResult } from '#main/agent-loop/contract.ts'
 import { getErrorMessage } from '#shared/utils/errors.ts'
 import { generateId } from '#shared/utils/identifiers.ts'
-import type { AgentTool, ToolResult } from '#types/agent-loop.ts'
 
 export class DirectToolError extends Error {
   override readonly name = 'DirectToolError'

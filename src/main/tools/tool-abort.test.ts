@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import type { AgentTool } from '#types/agent-loop.ts'
+import type { AgentTool } from '#main/agent-loop/contract.ts'
 import { OperationTracker, wrapToolWithAbortSignal, wrapToolWithDuplicateDetection } from './tool-abort.ts'
 
 beforeEach(() => {

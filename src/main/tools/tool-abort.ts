@@ -1,7 +1,6 @@
+import type { AgentTool, ToolResult } from '#main/agent-loop/contract.ts'
 import { isAbortError } from '#shared/utils/errors.ts'
 import { createLogger } from '#shared/utils/logger.ts'
-import type { AgentTool, ToolResult } from '#types/agent-loop.ts'
-import type { OperationTracker as OperationTrackerContract } from '#types/runtime.ts'
 
 const logger = createLogger('Tools')
 
@@ -9,7 +8,7 @@ const MAX_CONSECUTIVE_REPEATS = 2
 const MAX_CONSECUTIVE_FAILURES = 5
 
 /** Refuses the fourth of a row of equal calls. One per runtime, cleared at each new user message. */
-export class OperationTracker implements OperationTrackerContract {
+export class OperationTracker {
   #operations = new Map<string, number>()
   #lastOperationKey: string | undefined
   #consecutiveCount = 0

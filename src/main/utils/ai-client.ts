@@ -1,3 +1,4 @@
+import type { ActiveModelConfig } from '#main/config/model.ts'
 import { getConfig } from '#main/config/model.ts'
 import { SystemConfigStore } from '#main/database/system-config-store.ts'
 import { checkModelQuotaForConfig } from '#main/model-quota/model-quota-guard.ts'
@@ -5,7 +6,7 @@ import { isUrlOnDomain, KORVANE_GATEWAY_ORIGIN } from '#shared/config/endpoints.
 import { getErrorMessage } from '#shared/utils/errors.ts'
 import { createLogger } from '#shared/utils/logger.ts'
 import { stripThinkTags } from '#shared/utils/think-tags.ts'
-import type { ActiveModelConfig, ModelApiType, ModelConfigProfile } from '#types/config.ts'
+import type { ModelApiType, ModelConfigProfile } from '#types/config.ts'
 import { type AiUsage, readAnswerUsage } from './ai-client-answer.ts'
 import { sendUntilAnswered, throwIfStopped } from './ai-client-attempts.ts'
 import { type AiMessage, type AiRequest, countCharacters } from './ai-client-request.ts'

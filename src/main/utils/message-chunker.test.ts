@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
+import type { TranscriptMessage } from '#main/agent-loop/contract.ts'
 import { textOf, user } from '#test/support/transcript.ts'
-import type { TranscriptMessage } from '#types/agent-loop.ts'
 import {
   chunkMessagesByMaxTokens,
   getChunkStats,

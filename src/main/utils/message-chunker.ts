@@ -1,4 +1,4 @@
-import type { TranscriptMessage } from '#types/agent-loop.ts'
+import type { TranscriptMessage } from '#main/agent-loop/contract.ts'
 import { estimateMessagesTokens, estimateTokens } from './token-estimator.ts'
 
 // Pieces of a transcript by estimated size. The messages themselves are shared with the given list.

@@ -6,7 +6,7 @@ import { getDbDir, isDockerMode } from '#main/base/container.ts'
 import { isFile } from '#main/base/files.ts'
 import { canonicalizePathForBoundary, getUserHomeDir, isPathInsideBoundary } from '#main/base/paths.ts'
 import { SystemConfigStore } from '#main/database/system-config-store.ts'
-import type { TabConfig } from '#types/config.ts'
+import type { TabConfig } from '#main/database/tab-config.ts'
 
 // Nothing is cached here: a changed boundary, project folder or access mode holds from the next check on.
 

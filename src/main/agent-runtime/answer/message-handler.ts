@@ -1,6 +1,6 @@
+import type { AgentLoop } from '#main/agent-loop/contract.ts'
 import { getErrorMessage, isAbortError } from '#shared/utils/errors.ts'
 import { createLogger } from '#shared/utils/logger.ts'
-import type { AgentLoop } from '#types/agent-loop.ts'
 import type { ExecutionStep } from '#types/execution-step.ts'
 import { ExecutionSteps } from './execution-steps.ts'
 import { ModelRun } from './model-run.ts'

@@ -1,3 +1,4 @@
+import type { AgentLoop, AgentLoopEvent } from '#main/agent-loop/contract.ts'
 import { shouldUseServerBilling } from '#main/agent-runtime/neighbours.ts'
 import { createFileMarkers } from '#main/agent-runtime/tools/file-markers.ts'
 import {
@@ -8,7 +9,6 @@ import {
 import { formatToolMarker, isMarkerStepId } from '#shared/file-change-marker.ts'
 import { generateStepId } from '#shared/utils/identifiers.ts'
 import { createLogger } from '#shared/utils/logger.ts'
-import type { AgentLoop, AgentLoopEvent } from '#types/agent-loop.ts'
 import type { ExecutionSteps, StepStart } from './execution-steps.ts'
 import { SilenceWatch } from './silence-watch.ts'
 import { ThinkFilter, type ThinkingListener } from './think-filter.ts'

@@ -1,5 +1,5 @@
+import type { AgentLoopState, Usage } from '#main/agent-loop/contract.ts'
 import { estimateUsageTokens } from '#main/database/usage-counters.ts'
-import type { AgentLoopState, Usage } from '#types/agent-loop.ts'
 
 /** What the model runs of one user message have used. */
 export class UsageAccount {

@@ -1,9 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { Gateway } from '#main/base/gateway.ts'
 import { setGlobalGatewayInstance } from '#main/base/gateway-slot.ts'
 import { SystemConfigStore } from '#main/database/system-config-store.ts'
 import { removeAppendedNotices } from '#shared/utils/appended-notices.ts'
 import { provideTemporaryHome } from '#test/support/config-store.ts'
-import type { RuntimeGateway } from '#types/runtime.ts'
 import { appendNoToolCallNotice, buildSystemHint } from './message-notices.ts'
 
 provideTemporaryHome()
@@ -24,7 +24,7 @@ test('the hint names the language, the model, the agent, the video tool and the 
     { provider: 'korvane-grok', model: 'grok-video', apiUrl: 'https://video.example', apiKey: '' },
   ])
   const tabs = [{ id: 'tab-1', title: '小助手' }]
-  setGlobalGatewayInstance({ getAllTabs: () => tabs } as Partial<RuntimeGateway> as RuntimeGateway)
+  setGlobalGatewayInstance({ getAllTabs: () => tabs } as Partial<Gateway> as Gateway)
   expect(buildSystemHint('tab-1', 'm')).toMatch(
     /返回真实结果,所有回复必须使用英文\(English\),[^,]+,Runtime: [^,]+,当前智能体名称: 小助手,视频工具: Grok\([^)]+\),时区: /,
   )

@@ -1,7 +1,7 @@
+import type { TranscriptMessage } from '#main/agent-loop/contract.ts'
 import { SystemConfigStore } from '#main/database/system-config-store.ts'
+import type { TabConfig } from '#main/database/tab-config.ts'
 import { createLogger } from '#shared/utils/logger.ts'
-import type { TranscriptMessage } from '#types/agent-loop.ts'
-import type { TabConfig } from '#types/config.ts'
 
 const logger = createLogger('transformContext')
 

@@ -1,8 +1,8 @@
+import type { ToolResult } from '#main/agent-loop/contract.ts'
 import type { StepStart } from '#main/agent-runtime/answer/execution-steps.ts'
 import { isAllowedFileDrawerFile } from '#main/agent-runtime/neighbours.ts'
 import { getToolOutputFilePath, isToolOutputFile } from '#main/agent-runtime/tool-guard.ts'
 import { formatFileChangeMarker } from '#shared/file-change-marker.ts'
-import type { ToolResult } from '#types/agent-loop.ts'
 import type { FileChange } from '#types/file-change.ts'
 
 const FILE_TOOLS = ['write', 'edit', 'bash']

@@ -1,13 +1,13 @@
-import { McpToolViewController, OperationTracker } from '#main/agent-runtime/neighbours.ts'
-import { withDefaultSequentialExecution } from '#main/agent-runtime/tool-guard.ts'
-import { createLogger } from '#shared/utils/logger.ts'
-import type { AgentLoopContext, AgentTool } from '#types/agent-loop.ts'
+import type { AgentLoopContext, AgentTool } from '#main/agent-loop/contract.ts'
 import type {
-  McpInvocationSource,
   McpToolTaskScope,
   McpToolViewController as McpToolViewControllerContract,
   RuntimeConfig,
-} from '#types/runtime.ts'
+} from '#main/agent-runtime/contract.ts'
+import { McpToolViewController, OperationTracker } from '#main/agent-runtime/neighbours.ts'
+import { withDefaultSequentialExecution } from '#main/agent-runtime/tool-guard.ts'
+import type { McpInvocationSource } from '#main/base/gateway.ts'
+import { createLogger } from '#shared/utils/logger.ts'
 import { wrapRuntimeTools } from './tool-wrapping.ts'
 
 const logger = createLogger('AgentRuntime')

@@ -1,7 +1,7 @@
+import type { AgentTool } from '#main/agent-loop/contract.ts'
 import { getErrorMessage } from '#shared/utils/errors.ts'
 import { generateExecutionId } from '#shared/utils/identifiers.ts'
 import { createLogger } from '#shared/utils/logger.ts'
-import type { AgentTool } from '#types/agent-loop.ts'
 
 const logger = createLogger('AgentRuntime')
 

@@ -1,3 +1,5 @@
+import type { AfterToolCallContext, AgentLoopOptions, ToolResult } from '#main/agent-loop/contract.ts'
+import type { RuntimeToolHooks } from '#main/agent-runtime/contract.ts'
 import { checkCustomerServiceCall } from '#main/agent-runtime/customer-service-sandbox.ts'
 import {
   extractBashMutationPaths,
@@ -9,6 +11,7 @@ import { getToolOutputFilePath, isToolOutputFile } from '#main/agent-runtime/too
 import { isDockerMode } from '#main/base/container.ts'
 import { resolveWorkspacePath } from '#main/base/paths.ts'
 import { SystemConfigStore } from '#main/database/system-config-store.ts'
+import type { TabConfig } from '#main/database/tab-config.ts'
 import {
   getAllowedDirectoriesForTab,
   getSessionAllowedFiles,
@@ -17,9 +20,7 @@ import {
   runWithPathSecuritySession,
   SENSITIVE_FILES,
 } from '#main/utils/path-security.ts'
-import type { AfterToolCallContext, AgentLoopOptions, ToolResult } from '#types/agent-loop.ts'
-import type { RecentFileAction, TabConfig } from '#types/config.ts'
-import type { RuntimeToolHooks } from '#types/runtime.ts'
+import type { RecentFileAction } from '#types/config.ts'
 
 /** The tab whose agent the hooks belong to. */
 export interface HookedTab {

@@ -1,6 +1,6 @@
+import type { ToolResult } from '#main/agent-loop/contract.ts'
 import { isAllowedFileDrawerFile } from '#main/agent-runtime/neighbours.ts'
 import { safeJsonStringify } from '#shared/utils/json.ts'
-import type { ToolResult } from '#types/agent-loop.ts'
 import type { FileChange } from '#types/file-change.ts'
 
 /** The text that a step shows of a tool's result. Images are left out. */

@@ -1,11 +1,11 @@
+import type { AgentTool } from '#main/agent-loop/contract.ts'
+import type { RuntimeConfig } from '#main/agent-runtime/contract.ts'
 import {
   getGatewayInstance,
   type OperationTracker,
   wrapToolWithDuplicateDetection,
 } from '#main/agent-runtime/neighbours.ts'
 import { createLogger } from '#shared/utils/logger.ts'
-import type { AgentTool } from '#types/agent-loop.ts'
-import type { RuntimeConfig } from '#types/runtime.ts'
 
 const logger = createLogger('AgentRuntime')
 

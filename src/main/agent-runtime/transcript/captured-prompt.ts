@@ -1,13 +1,13 @@
 import { writeFileSync } from 'node:fs'
 import path from 'node:path'
+import type { AgentTool, TranscriptMessage } from '#main/agent-loop/contract.ts'
 import { describeProjectFolder } from '#main/agent-runtime/prompt/work-prompt.ts'
 import { ensureDirectoryExists } from '#main/base/files.ts'
 import { expandUserPath } from '#main/base/paths.ts'
 import { SystemConfigStore } from '#main/database/system-config-store.ts'
+import type { TabConfig } from '#main/database/tab-config.ts'
 import { estimateTextTokens } from '#main/utils/token-estimator.ts'
 import { removeAppendedNotices } from '#shared/utils/appended-notices.ts'
-import type { AgentTool, TranscriptMessage } from '#types/agent-loop.ts'
-import type { TabConfig } from '#types/config.ts'
 
 export interface CapturedRequest {
   sessionId: string

@@ -1,8 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { AgentLoop, TranscriptMessage } from '#main/agent-loop/contract.ts'
+import type { RuntimeConfig } from '#main/agent-runtime/contract.ts'
+import type { ConversationHistories, Gateway } from '#main/base/gateway.ts'
 import { setGlobalGatewayInstance } from '#main/base/gateway-slot.ts'
 import { answer, call, systemPrompt, toolResult, user } from '#test/support/transcript.ts'
-import type { AgentLoop, TranscriptMessage } from '#types/agent-loop.ts'
-import type { RuntimeConfig, RuntimeGateway, SessionManager } from '#types/runtime.ts'
 import {
   HISTORY_TOOL_RESULT_PLACEHOLDER,
   placeholderHistoricalToolResults,
@@ -28,8 +29,10 @@ function createSessions(turnCount: number, savedRounds: number) {
         { role: 'assistant' as const, content: `答 ${round}`, timestamp: 0 },
       ]).flat(),
     ),
-  } satisfies SessionManager
-  setGlobalGatewayInstance({ getSessionManager: () => sessions } as Partial<RuntimeGateway> as RuntimeGateway)
+  }
+  setGlobalGatewayInstance({
+    getSessionManager: () => sessions as Partial<ConversationHistories> as ConversationHistories,
+  } as Partial<Gateway> as Gateway)
   return sessions
 }
 

@@ -1,4 +1,7 @@
+import type { AgentTool, TranscriptMessage } from '#main/agent-loop/contract.ts'
+import type { InstanceManager, RuntimeConfig } from '#main/agent-runtime/contract.ts'
 import { getGatewayInstance } from '#main/agent-runtime/neighbours.ts'
+import type { ConversationHistories } from '#main/base/gateway.ts'
 import { manageContext } from '#main/context/context-manager.ts'
 import {
   HISTORY_TOOL_RESULT_PLACEHOLDER,
@@ -7,8 +10,6 @@ import {
 } from '#main/context/history-rules.ts'
 import { getErrorMessage } from '#shared/utils/errors.ts'
 import { createLogger } from '#shared/utils/logger.ts'
-import type { AgentTool, TranscriptMessage } from '#types/agent-loop.ts'
-import type { InstanceManager, RuntimeConfig, SessionManager } from '#types/runtime.ts'
 import { convertSessionMessagesToAgentMessages } from './restored-messages.ts'
 
 export {
@@ -58,7 +59,7 @@ export class RuntimeHistoryManager {
     }
   }
 
-  async #restore(sessions: SessionManager): Promise<void> {
+  async #restore(sessions: ConversationHistories): Promise<void> {
     const turnCount = await sessions.readTurnCount(this.#sessionId)
     const saved = await sessions.loadContextMessages(this.#sessionId, Math.max(MAX_USER_ROUNDS, turnCount))
     if (saved.length === 0) return logger.info('没有历史消息,跳过加载')

@@ -1,6 +1,6 @@
+import type { AgentLoop, TranscriptMessage } from '#main/agent-loop/contract.ts'
 import { type ContextRequest, manageContext } from '#main/context/context-manager.ts'
 import { createLogger } from '#shared/utils/logger.ts'
-import type { AgentLoop, TranscriptMessage } from '#types/agent-loop.ts'
 
 const logger = createLogger('Context Manager')
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
+import type { SessionMessage } from '#main/base/session-message.ts'
 import type { ExecutionStep } from '#types/execution-step.ts'
-import type { SessionMessage } from '#types/session-message.ts'
 import { convertSessionMessagesToAgentMessages } from './restored-messages.ts'
 
 const step = (id: string, fields: Partial<ExecutionStep> = {}): ExecutionStep => ({

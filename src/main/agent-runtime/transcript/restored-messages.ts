@@ -1,8 +1,8 @@
+import type { AssistantMessage, JsonObject, TranscriptMessage } from '#main/agent-loop/contract.ts'
 import { createNoUsage } from '#main/agent-loop/no-usage.ts'
+import type { SessionMessage } from '#main/base/session-message.ts'
 import { TOOL_MARKER_SOURCE } from '#shared/file-change-marker.ts'
-import type { AssistantMessage, JsonObject, TranscriptMessage } from '#types/agent-loop.ts'
 import type { ExecutionStep } from '#types/execution-step.ts'
-import type { SessionMessage } from '#types/session-message.ts'
 
 const TOOL_MARKER = new RegExp(TOOL_MARKER_SOURCE)
 

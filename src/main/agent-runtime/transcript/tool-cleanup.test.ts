@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { TranscriptMessage } from '#main/agent-loop/contract.ts'
 import { answer, call, toolResult, user } from '#test/support/transcript.ts'
-import type { TranscriptMessage } from '#types/agent-loop.ts'
 import { cleanupRuntimeToolMessages } from './tool-cleanup.ts'
 
 beforeEach(() => void vi.spyOn(console, 'log').mockReturnValue())

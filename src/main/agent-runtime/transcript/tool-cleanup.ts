@@ -1,7 +1,7 @@
+import type { AssistantMessage, TranscriptMessage } from '#main/agent-loop/contract.ts'
 import { isResponsesContextError } from '#main/agent-runtime/model-errors.ts'
 import { getCallId } from '#main/context/transcript.ts'
 import { createLogger } from '#shared/utils/logger.ts'
-import type { AssistantMessage, TranscriptMessage } from '#types/agent-loop.ts'
 
 const logger = createLogger('AgentRuntime')
 

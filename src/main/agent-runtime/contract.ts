@@ -1,7 +1,6 @@
-import type { AgentLoop, AgentLoopContext, AgentTool, RuntimeModel } from './agent-loop.ts'
-import type { AgentTab } from './agent-tab.ts'
-import type { ModelConfig } from './config.ts'
-import type { SessionMessage } from './session-message.ts'
+import type { AgentLoop, AgentLoopContext, AgentTool, RuntimeModel } from '#main/agent-loop/contract.ts'
+import type { McpInvocationSource } from '#main/base/gateway.ts'
+import type { ModelConfig } from '#types/config.ts'
 
 /** Holds the tab's current agent. All parts of a runtime share it, so a rebuilt agent is seen by all at once. */
 export interface InstanceManager {
@@ -28,25 +27,6 @@ export interface RuntimeToolHooks {
   ): Promise<AgentLoopContext | undefined>
 }
 
-/** What the runtime needs of the gateway. */
-export interface RuntimeGateway {
-  getAllTabs(): AgentTab[]
-  getTabManager(): { getAllTabs(): AgentTab[] }
-  /** Nothing while the history store isn't open. */
-  getSessionManager(): SessionManager | undefined
-}
-
-/** What the runtime needs of the conversation histories. */
-export interface SessionManager {
-  sessionExists(tabId: string): Promise<boolean>
-  /** 0 when none is stored. */
-  readTurnCount(tabId: string): Promise<number>
-  /** A value below the stored one is ignored, except the one of a trimmed window. */
-  writeTurnCount(tabId: string, userTurns: number, allowPruneReset?: boolean): Promise<void>
-  /** The latest answered rounds, oldest first. Empty on any failure. */
-  loadContextMessages(tabId: string, maxRounds: number): Promise<SessionMessage[]>
-}
-
 /** Makes the tools of one tab. */
 export interface ToolLoader {
   loadAllTools(configStore?: object): Promise<AgentTool[]>
@@ -58,19 +38,6 @@ export type ToolLoaderConstructor = new (
   /** Called whenever a tool needs the model that the tab uses at that moment. */
   getCurrentModelConfig: () => ModelConfig,
 ) => ToolLoader
-
-/** Refuses a call that repeats the calls right before it. One per runtime. */
-export interface OperationTracker {
-  /** False when the call must not run. */
-  track(toolName: string, params: unknown): boolean
-  recordFailure(toolName: string, params: unknown): void
-  recordSuccess(toolName: string, params: unknown): void
-  clear(): void
-}
-
-/** Where a run came from; each source has its own list of allowed MCP tools. */
-export type McpInvocationSource =
-  'interactive' | 'agent-api' | 'connector' | 'customer-service' | 'scheduled-task'
 
 /** The MCP tools that one run has loaded so far. */
 export interface McpToolTaskScope {

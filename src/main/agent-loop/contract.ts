@@ -14,7 +14,7 @@ import type {
   TranscriptContext,
   Usage,
 } from '@earendil-works/pi-ai'
-import type { ModelApiType } from './config.ts'
+import type { ModelApiType } from '#types/config.ts'
 
 export type {
   AssistantMessageEvent,

@@ -1,4 +1,4 @@
-import type { ExecutionStep } from './execution-step.ts'
+import type { ExecutionStep } from '#types/execution-step.ts'
 
 /** One line of a tab's conversation history, as stored. */
 export interface SessionMessage {
