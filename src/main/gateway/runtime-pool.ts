@@ -62,10 +62,13 @@ export class RuntimePool {
   destroyIdle(): void {
     const now = Date.now()
     const idle = [...this.#runtimes]
-      .filter(([tabId, { lastActive }]) => now - lastActive > RUNTIME_IDLE_TIMEOUT && !this.isGenerating(tabId))
+      .filter(
+        ([tabId, { lastActive }]) => now - lastActive > RUNTIME_IDLE_TIMEOUT && !this.isGenerating(tabId),
+      )
       .map(([tabId]) => tabId)
     for (const tabId of idle) this.destroyInBackground(tabId)
-    if (idle.length > 0) logger.info(`🧹 已回收 ${idle.length} 个空闲 Runtime，剩余 ${this.#runtimes.size} 个`)
+    if (idle.length > 0)
+      logger.info(`🧹 已回收 ${idle.length} 个空闲 Runtime，剩余 ${this.#runtimes.size} 个`)
     if (this.#runtimes.size === 0) this.stopIdleSweep()
   }
 

@@ -2,13 +2,14 @@ import { AgentRuntime } from '#main/agent-runtime/runtime.ts'
 import { getDockerWorkspaceDir, isDockerMode } from '#main/base/container.ts'
 import { isPathInsideOrEqual } from '#main/base/paths.ts'
 import { SystemConfigStore } from '#main/database/system-config-store.ts'
+import type { TabConfig } from '#main/database/tab-config.ts'
 import { createLogger } from '#shared/utils/logger.ts'
-import type { ModelConfigProfile, TabConfig } from '#types/config.ts'
+import type { ModelConfigProfile } from '#types/config.ts'
 
 const logger = createLogger('Gateway')
 
 /** The profile that the tab selected, else the default one. None when no profile is stored. */
-export function getEffectiveProfile(tabId: string): ModelConfigProfile | undefined {
+export function getEffectiveProfile(tabId: string): ModelConfigProfile | null {
   const store = SystemConfigStore.getInstance()
   return store.getModelConfigProfile(store.getTabConfig(tabId)?.selectedModelConfigId ?? '')
 }
@@ -16,12 +17,12 @@ export function getEffectiveProfile(tabId: string): ModelConfigProfile | undefin
 /** Later changes of the tab's folders reach its agent only through a new runtime. */
 export function createTabRuntime(tabId: string): AgentRuntime {
   const tab = SystemConfigStore.getInstance().getTabConfig(tabId)
-  const runtime = new AgentRuntime(chooseWorkingFolder(tab), tabId, getEffectiveProfile(tabId))
+  const runtime = new AgentRuntime(chooseWorkingFolder(tab), tabId, getEffectiveProfile(tabId) ?? undefined)
   if (tab?.fastMode) runtime.setFastMode(true)
   return runtime
 }
 
-function chooseWorkingFolder(tab: TabConfig | undefined): string {
+function chooseWorkingFolder(tab: TabConfig | null): string {
   const container = isDockerMode() ? getDockerWorkspaceDir() : undefined
   const choose = (folder: string, source: string) => {
     logger.info(`使用工作目录: ${folder}${source}`)

@@ -1,8 +1,8 @@
 import { statSync } from 'node:fs'
 import { mkdir, readdir, rename, rm } from 'node:fs/promises'
 import path from 'node:path'
+import { syncToDisk } from '#main/base/durable-files.ts'
 import { isDirectory } from '#main/base/files.ts'
-import { syncToDisk } from './durable-files.ts'
 import { getManifestFile } from './history-shards.ts'
 
 /**

@@ -1,5 +1,6 @@
 import { copyFile, mkdir, rm } from 'node:fs/promises'
 import path from 'node:path'
+import { copyFileIfExists, syncToDisk } from '#main/base/durable-files.ts'
 import type { SessionMessage } from '#main/base/session-message.ts'
 import {
   compactFileChangeLocations,
@@ -8,7 +9,6 @@ import {
   withFileChanges,
 } from '#shared/file-change.ts'
 import type { FileChange } from '#types/file-change.ts'
-import { copyFileIfExists, syncToDisk } from './durable-files.ts'
 import { putInPlace, withSibling } from './history-folder.ts'
 import { parseLine, readMessages } from './history-lines.ts'
 import {

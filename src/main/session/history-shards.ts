@@ -1,9 +1,9 @@
 import { statSync } from 'node:fs'
 import { appendFile, readdir, truncate } from 'node:fs/promises'
 import path from 'node:path'
+import { replaceFile, syncToDisk } from '#main/base/durable-files.ts'
 import { safeReadFile } from '#main/base/files.ts'
 import type { SessionMessage } from '#main/base/session-message.ts'
-import { replaceFile, syncToDisk } from './durable-files.ts'
 import { parseLine, readLines, readLinesBackward, readMessages } from './history-lines.ts'
 
 /** Only a single longer line makes a larger shard. */

@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises'
 import path from 'node:path'
+import { replaceFile } from '#main/base/durable-files.ts'
 import { createLogger } from '#shared/utils/logger.ts'
-import { replaceFile } from './durable-files.ts'
 
 const logger = createLogger('SessionStore')
 

@@ -1,0 +1,118 @@
+import { mkdir, readFile, rm, writeFile } from 'node:fs/promises'
+import path from 'node:path'
+import { replaceFile } from '#main/base/durable-files.ts'
+import { expandUserPath } from '#main/base/paths.ts'
+import { SystemConfigStore } from '#main/database/system-config-store.ts'
+import { createLogger } from '#shared/utils/logger.ts'
+
+const logger = createLogger('Memory Tool')
+
+const MAIN_MEMORY_FILE = 'memory.md'
+/** In UTF-16 units. */
+export const MAX_MEMORY_LENGTH = 20_000
+
+export const MEMORY_TEMPLATE = `# Korvane 核心记忆
+
+## 角色
+（暂无记录）
+
+**说明**：智能体的特定专业角色（如法律专家、数据挖掘专家、前端开发专家等）。
+
+## 用户习惯
+（暂无记录）
+
+**说明**：用户的偏好、使用习惯、工作流程、常用的 skill 或 tool 及其使用方式、用户需要的交互方式等。
+
+## 错误总结
+（暂无记录）
+
+**说明**：之前遇到的错误和解决方案、Agent 出错并纠正后的经验教训。请避免重复相同的错误。
+
+## 备忘事项
+（暂无记录）
+
+**说明**：用户希望记住的其他任何事物（不属于上述分类）。
+`
+
+function getMemoryDir(): string {
+  return expandUserPath(SystemConfigStore.getInstance().getWorkspaceSettings().memoryDir)
+}
+
+/** The tab's own file when its row names one, else the main memory. */
+export function getMemoryFilePath(tabId?: string): string {
+  const ownFile = tabId && SystemConfigStore.getInstance().getTabConfig(tabId)?.memoryFile
+  return path.join(getMemoryDir(), ownFile || MAIN_MEMORY_FILE)
+}
+
+/** A missing file is made from the template. Any other failure is thrown: the real memory must not be written over. */
+export async function readMemory(tabId?: string): Promise<string> {
+  const file = getMemoryFilePath(tabId)
+  try {
+    return await readFile(file, 'utf8')
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code !== 'ENOENT') throw error
+  }
+  await mkdir(path.dirname(file), { recursive: true })
+  try {
+    await writeFile(file, MEMORY_TEMPLATE, { flag: 'wx' })
+    return MEMORY_TEMPLATE
+  } catch (error) {
+    // Somebody else made it meanwhile.
+    if ((error as NodeJS.ErrnoException).code === 'EEXIST') return readFile(file, 'utf8')
+    throw error
+  }
+}
+
+export async function writeMemory(content: string, tabId?: string): Promise<void> {
+  const file = getMemoryFilePath(tabId)
+  if (content.length > MAX_MEMORY_LENGTH) {
+    logger.warn(`⚠️ 记忆内容过长: ${content.length}，已截断至 ${MAX_MEMORY_LENGTH}`)
+  }
+  await mkdir(path.dirname(file), { recursive: true })
+  await replaceFile(file, content.slice(0, MAX_MEMORY_LENGTH))
+}
+
+const changes = new Map<string, Promise<unknown>>()
+
+/** Changes of one memory file run one after another, from reading it to writing it. */
+export function changeMemory<Answer>(
+  tabId: string | undefined,
+  change: () => Promise<Answer>,
+): Promise<Answer> {
+  const file = getMemoryFilePath(tabId)
+  const answer = (changes.get(file) ?? Promise.resolve()).then(change)
+  const settled = answer
+    .catch(() => undefined)
+    .then(() => {
+      if (changes.get(file) === settled) changes.delete(file)
+    })
+  changes.set(file, settled)
+  return answer
+}
+
+/** A new agent inherits nothing of the main memory. */
+export async function createTabMemoryFile(_tabId: string, fileName: string): Promise<void> {
+  const folder = getMemoryDir()
+  await mkdir(folder, { recursive: true })
+  await replaceFile(path.join(folder, fileName), MEMORY_TEMPLATE)
+}
+
+/** Never fails, so that closing a tab always goes on. */
+export async function deleteTabMemoryFile(tabId: string, fileName?: string | null): Promise<void> {
+  try {
+    const name = fileName || SystemConfigStore.getInstance().getTabConfig(tabId)?.memoryFile
+    if (name) await rm(path.join(getMemoryDir(), name), { force: true })
+  } catch (error) {
+    logger.error('删除记忆文件失败:', error)
+  }
+}
+
+/** The memory as the system prompt carries it. Never fails: an unreadable one counts as empty there. */
+export async function getMemoryContent(sessionId?: string): Promise<string> {
+  try {
+    return await readMemory(sessionId === 'default' ? undefined : sessionId)
+  } catch (error) {
+    logger.error('读取记忆失败:', error)
+    return MEMORY_TEMPLATE
+  }
+}
