@@ -1,7 +1,8 @@
 import { useEffect, useState } from 'react'
 import logo from './assets/s-logo.png'
-import { korvane } from './host.ts'
+import { ApiClient } from './client/api-client.ts'
 import { getLanguage, type Language, storeLanguage } from './text/language.ts'
+import './App.css'
 import { UserNameForm } from './UserNameForm.tsx'
 
 const TEXTS = {
@@ -24,7 +25,7 @@ export function App() {
     document.documentElement.dataset.lang = language
     document.documentElement.lang = language === 'en' ? 'en' : 'zh-CN'
     // The host chooses its texts by this setting; without it they stay in the language they had.
-    korvane.saveAppSetting('language', language).catch(console.error)
+    ApiClient.saveAppSetting('language', language).catch(console.error)
   }, [language])
 
   const chooseLanguage = (chosen: Language) => {
@@ -34,21 +35,19 @@ export function App() {
 
   return (
     <main className="welcome">
-      <img className="welcome-logo" src={logo} alt="" />
+      <img src={logo} alt="" />
       <h1>Korvane</h1>
       <p>{texts.introduction}</p>
-      <fieldset className="language-choice">
-        <legend>{texts.language}</legend>
+      <fieldset className="segmented" aria-label={texts.language}>
         {(['zh', 'en'] as const).map((option) => (
-          <label key={option}>
-            <input
-              type="radio"
-              name="language"
-              checked={language === option}
-              onChange={() => chooseLanguage(option)}
-            />
+          <button
+            type="button"
+            key={option}
+            aria-pressed={language === option}
+            onClick={() => chooseLanguage(option)}
+          >
             {option === 'zh' ? '中文' : 'English'}
-          </label>
+          </button>
         ))}
       </fieldset>
       <UserNameForm language={language} />

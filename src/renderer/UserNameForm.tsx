@@ -1,6 +1,6 @@
 import { type FormEvent, useEffect, useState } from 'react'
 import { getErrorMessage } from '#shared/utils/errors.ts'
-import { korvane } from './host.ts'
+import { getBridge } from './client/host.ts'
 import type { Language } from './text/language.ts'
 import { useDraft } from './use-draft.ts'
 
@@ -16,17 +16,19 @@ export function UserNameForm({ language }: { language: Language }) {
   const [notice, setNotice] = useState<{ kind: 'success' | 'error'; text?: string }>()
 
   useEffect(() => {
-    korvane.getNameConfig().then(
-      ({ config }) => config.userNameCustomized && setSavedName(config.userName),
-      (error) => setNotice({ kind: 'error', text: getErrorMessage(error) }),
-    )
+    getBridge()
+      .getNameConfig()
+      .then(
+        ({ config }) => config.userNameCustomized && setSavedName(config.userName),
+        (error) => setNotice({ kind: 'error', text: getErrorMessage(error) }),
+      )
   }, [])
 
   const save = async (event: FormEvent) => {
     event.preventDefault()
     const name = (draft ?? savedName).trim()
     try {
-      await korvane.saveUserName(name)
+      await getBridge().saveUserName(name)
       setSavedName(name)
       setDraft(null)
       setNotice({ kind: 'success' })
@@ -36,9 +38,9 @@ export function UserNameForm({ language }: { language: Language }) {
   }
 
   return (
-    <form className="user-name" onSubmit={save}>
+    <form className="field" onSubmit={save}>
       <label htmlFor="user-name">{texts.label}</label>
-      <div className="user-name-row">
+      <span className="input">
         <input
           id="user-name"
           value={draft ?? savedName}
@@ -49,11 +51,11 @@ export function UserNameForm({ language }: { language: Language }) {
             setNotice(undefined)
           }}
         />
-        <button type="submit" disabled={draft === null}>
+        <button type="submit" className="btn quiet sm" disabled={draft === null}>
           {texts.save}
         </button>
-      </div>
-      <p role="status" className={`notice notice-${notice?.kind ?? 'none'}`}>
+      </span>
+      <p role="status" className={notice?.kind === 'error' ? 'hint bad' : 'hint'}>
         {notice?.text ?? (notice && texts.saved)}
       </p>
     </form>

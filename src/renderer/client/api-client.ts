@@ -2,8 +2,10 @@ import type { KorvaneBridge } from '#types/bridge.ts'
 import type { ModelConfigDraft } from '#types/config.ts'
 import type { WindowAnswer } from '#types/operation-answers.ts'
 import type { ConfigDocument } from './config-document.ts'
+import { desktopMembers } from './desktop-members.ts'
+import { getBridge } from './host.ts'
 
-/** These functions of the bridge are for the desktop's own dialogs, or stand for others in the client. */
+/** These functions of the bridge are for the desktop's own dialogs, or the client has others for them. */
 type BridgeOnly =
   | 'getNameConfig'
   | 'saveAgentName'
@@ -14,7 +16,7 @@ type BridgeOnly =
 
 type BridgeMembers = Omit<KorvaneBridge, BridgeOnly | 'taskMonitor' | keyof OwnMembers>
 
-type Unsubscribe = () => void
+export type Unsubscribe = () => void
 
 export interface UpdateInfo {
   version: string
@@ -30,7 +32,8 @@ export interface AgentImportRequest {
   password?: string
 }
 
-interface OwnMembers {
+/** The members that aren't the bridge's functions of the same name. */
+export interface OwnMembers {
   getConfig(): Promise<ConfigDocument>
   updateConfig(partial: Partial<ConfigDocument>): Promise<unknown>
   /** The desktop's answer lies in `data`: see `unwrapResultData`. */
@@ -38,6 +41,19 @@ interface OwnMembers {
   saveModelConfig(config: ModelConfigDraft): Promise<WindowAnswer<'model-config:save'>>
   importAgent(request: AgentImportRequest): Promise<WindowAnswer<'tab:import-agent'>>
   importSkillZip(zipPath: string, zipData?: string, fileName?: string): Promise<WindowAnswer<'skill-manager'>>
+  knowledgeCreateGroup(
+    name: string,
+    description?: string,
+  ): Promise<WindowAnswer<'knowledge-base:create-group'>>
+  /** The action is `write` unless given. */
+  addRecentFile(
+    tabId: string,
+    filePath: string,
+    action?: string,
+  ): Promise<WindowAnswer<'file-drawer:add-recent-file'>>
+  /** Those of all connectors. */
+  connectorGetPairingRecords(): Promise<WindowAnswer<'connector:get-pairing-records'>>
+  agentApiGetInfo(): Promise<WindowAnswer<'agent-api:get-info'>>
 
   checkForUpdates(): Promise<{ isUpdateAvailable: boolean; updateInfo?: UpdateInfo } | null>
   downloadUpdate(): Promise<void>
@@ -61,3 +77,11 @@ interface OwnMembers {
 
 /** The page's only way to the host: the bridge in the desktop, the web service in a browser. */
 export type ApiClient = BridgeMembers & OwnMembers
+
+export const ApiClient = new Proxy({} as ApiClient, {
+  get(_, name: string) {
+    const member = Reflect.get(desktopMembers, name) ?? Reflect.get(getBridge(), name)
+    // A bridge may lack an event; then it never comes.
+    return member ?? (name.startsWith('on') ? () => () => {} : undefined)
+  },
+})
