@@ -10,6 +10,10 @@ export type AnswerStep =
   | { wait: number | Promise<unknown> }
   /** Breaks the connection off. */
   | { cut: true }
+  /** Ends the answer with an error of the service. */
+  | { fail: string }
+  /** Leaves the connection open behind the complete answer, wherever this step stands. */
+  | { stayOpen: true }
   /** What the answer reports when it is complete, wherever this step stands. */
   | { usage?: Partial<TokenUsage>; stopReason?: 'length' }
 
@@ -26,22 +30,4 @@ export interface TokenUsage {
   output: number
   cacheRead: number
   cacheWrite: number
-}
-
-export type AnswerPart =
-  | { type: 'text'; text: string }
-  | { type: 'thinking'; text: string }
-  | { type: 'toolCall'; id: string; name: string; arguments: Record<string, unknown> }
-
-export interface AnswerOutcome {
-  usage: TokenUsage
-  stopReason: 'stop' | 'length' | 'toolCalls'
-}
-
-/** How one kind of model service answers. */
-export interface AnswerFormat {
-  /** The events of a streamed answer, in order. */
-  stream(model: string, parts: AsyncIterable<AnswerPart>, outcome: AnswerOutcome): AsyncIterable<object>
-  /** The same answer in one piece. `parts` holds no two texts in a row. */
-  whole(model: string, parts: AnswerPart[], outcome: AnswerOutcome): object
 }

@@ -1,31 +1,23 @@
 import { once } from 'node:events'
-import { createServer, type IncomingHttpHeaders, type IncomingMessage, type ServerResponse } from 'node:http'
+import { createServer, type IncomingMessage, type ServerResponse, STATUS_CODES } from 'node:http'
 import type { AddressInfo } from 'node:net'
-import { json } from 'node:stream/consumers'
+import { text as readText } from 'node:stream/consumers'
 import { setImmediate as nextTurn, setTimeout as sleep } from 'node:timers/promises'
 import type { ModelApiType } from '#types/config.ts'
-import { anthropicMessagesFormat } from './model-server-anthropic-messages.ts'
-import { googleGenerativeAIFormat } from './model-server-google-generative-ai.ts'
-import { openAICompletionsFormat } from './model-server-openai-completions.ts'
-import { openAIResponsesFormat } from './model-server-openai-responses.ts'
+import { anthropicMessages } from './model-server/anthropic-messages.ts'
+import { googleGenerativeAI } from './model-server/google-generative-ai.ts'
 import type {
-  AnswerFormat,
+  AnswerHead,
   AnswerOutcome,
   AnswerPart,
-  AnswerStep,
-  ScriptedAnswer,
-} from './model-server-script.ts'
-
-export interface ModelRequest {
-  api: ModelApiType
-  model: string
-  streamed: boolean
-  path: string
-  headers: IncomingHttpHeaders
-  body: Record<string, unknown>
-  /** The client went away before the answer was complete. */
-  cancelled: boolean
-}
+  ModelRequest,
+  ModelService,
+  ServiceError,
+  ServiceRule,
+} from './model-server/model-service.ts'
+import { openAICompletions } from './model-server/openai-completions.ts'
+import { openAIResponses } from './model-server/openai-responses.ts'
+import type { AnswerStep, Refusal, ScriptedAnswer } from './model-server-script.ts'
 
 export interface ModelServer extends AsyncDisposable {
   /** The base address for models of every wire format; a path may follow it. */
@@ -35,28 +27,27 @@ export interface ModelServer extends AsyncDisposable {
   close(): Promise<void>
 }
 
-const formats: Record<ModelApiType, { path: RegExp; format: AnswerFormat }> = {
-  'openai-completions': { path: /\/chat\/completions$/, format: openAICompletionsFormat },
-  'openai-responses': { path: /\/responses$/, format: openAIResponsesFormat },
-  'anthropic-messages': { path: /\/v1\/messages$/, format: anthropicMessagesFormat },
+const services: Record<ModelApiType, { path: RegExp; service: ModelService }> = {
+  'openai-completions': { path: /\/chat\/completions$/, service: openAICompletions },
+  'openai-responses': { path: /\/responses$/, service: openAIResponses },
+  'anthropic-messages': { path: /\/v1\/messages$/, service: anthropicMessages },
   'google-generative-ai': {
     path: /\/models\/([^/]+):(streamG|g)enerateContent$/,
-    format: googleGenerativeAIFormat,
+    service: googleGenerativeAI,
   },
 }
 
 /**
- * Starts a stand-in for the model services on the loopback address. The script lists the answers in order, and may
- * grow while the server runs; or it is a function that finds the answer to a request.
+ * Starts a stand-in for the model services on the loopback address. It refuses what they refuse, in their words. The
+ * script lists the answers to all other requests in order, and may grow while the server runs; or it is a function
+ * that finds the answer to a request. Faults against the rules in `overlook` pass.
  */
 export async function startModelServer(
   script: ScriptedAnswer[] | ((request: ModelRequest) => ScriptedAnswer | Promise<ScriptedAnswer>),
+  { overlook = [] }: { overlook?: ServiceRule[] } = {},
 ): Promise<ModelServer> {
   const requests: ModelRequest[] = []
-  const noAnswer = {
-    status: 400,
-    body: { error: { message: 'The script holds no answer to this request.' } },
-  }
+  let acceptedCount = 0
 
   const server = createServer(async (incoming, response) => {
     const request = await readRequest(incoming)
@@ -64,12 +55,20 @@ export async function startModelServer(
       response.writeHead(404).end()
       return
     }
-    const number = requests.push(request)
+    requests.push(request)
     response.once('close', () => {
       request.cancelled = !response.writableFinished
     })
-    const answer = typeof script === 'function' ? await script(request) : (script[number - 1] ?? noAnswer)
-    await sendAnswer(request, number, response, answer)
+    const answer = findRefusal(request, overlook)
+    if (answer) {
+      sendRefusal(response, answer)
+      return
+    }
+    const number = ++acceptedCount
+    const scripted = typeof script === 'function' ? await script(request) : script[number - 1]
+    if (!scripted) sendRefusal(response, refuse(request, 'The script holds no answer to this request.'))
+    else if (Array.isArray(scripted)) await sendAnswer({ request, number }, response, scripted)
+    else sendRefusal(response, { ...refuse(request, STATUS_CODES[scripted.status]), ...scripted })
   })
   server.listen(0, '127.0.0.1')
   await once(server, 'listening')
@@ -82,19 +81,25 @@ export async function startModelServer(
   const { port } = server.address() as AddressInfo
   return { url: `http://127.0.0.1:${port}`, requests, close, [Symbol.asyncDispose]: close }
 }
-
 async function readRequest(incoming: IncomingMessage): Promise<ModelRequest | undefined> {
-  const path = new URL(incoming.url ?? '/', 'http://localhost').pathname
-  for (const api of Object.keys(formats) as ModelApiType[]) {
-    const match = formats[api].path.exec(path)
+  const { pathname, searchParams } = new URL(incoming.url ?? '/', 'http://localhost')
+  for (const api of Object.keys(services) as ModelApiType[]) {
+    const match = services[api].path.exec(pathname)
     if (!match || incoming.method !== 'POST') continue
-    const body = (await json(incoming)) as Record<string, unknown>
+    const { headers } = incoming
+    const body = JSON.parse(await readText(incoming)) as Record<string, unknown>
+    const key =
+      headers.authorization?.replace(/^Bearer /, '') ||
+      headers['x-api-key'] ||
+      headers['x-goog-api-key'] ||
+      searchParams.get('key')
     return {
       api,
       model: match[1] ?? String(body.model),
       streamed: body.stream === true || match[2] === 'streamG',
-      path,
-      headers: incoming.headers,
+      path: pathname,
+      headers,
+      key: key ? String(key) : undefined,
       body,
       cancelled: false,
     }
@@ -102,39 +107,63 @@ async function readRequest(incoming: IncomingMessage): Promise<ModelRequest | un
   return undefined
 }
 
-async function sendAnswer(
-  request: ModelRequest,
-  number: number,
-  response: ServerResponse,
-  answer: ScriptedAnswer,
-) {
-  if (!Array.isArray(answer)) {
-    response.writeHead(answer.status, { 'content-type': 'application/json', ...answer.headers })
-    response.end(JSON.stringify(answer.body ?? {}))
-    return
+function findRefusal(request: ModelRequest, overlook: ServiceRule[]): Refusal | undefined {
+  // Half a character is written as an escape sequence.
+  if (/(?<!\\)(?:\\\\)*\\ud[89a-f]/.test(JSON.stringify(request.body))) {
+    return refuse(request, 'The request body is not valid JSON: no low surrogate in string')
   }
-
-  const { format } = formats[request.api]
-  const outcome = outcomeOf(answer)
-  const parts = playSteps(answer, number, response)
-  if (!request.streamed) {
-    const whole = format.whole(request.model, await joinChunks(parts), outcome)
-    response.writeHead(200, { 'content-type': 'application/json' }).end(JSON.stringify(whole))
-    return
+  for (const { rule, ...fault } of services[request.api].service.findFaults(request)) {
+    if (overlook.includes(rule)) continue
+    request.refusal = fault.message
+    return refuse(request, fault.message, fault)
   }
+  return undefined
+}
 
-  response.writeHead(200, { 'content-type': 'text/event-stream' })
-  for await (const event of format.stream(request.model, parts, outcome)) {
+function refuse(request: ModelRequest, message = '', error: Partial<ServiceError> = {}): Refusal {
+  const status = error.status ?? 400
+  return { status, body: services[request.api].service.describeError({ ...error, status, message }) }
+}
+
+function sendRefusal(response: ServerResponse, { status, body = {}, headers }: Refusal) {
+  response.writeHead(status, { 'content-type': 'application/json', ...headers })
+  response.end(JSON.stringify(body))
+}
+
+/** The service breaks down in the midst of its answer. */
+class AnswerFailure extends Error {}
+
+async function sendAnswer(head: AnswerHead, response: ServerResponse, steps: AnswerStep[]) {
+  const { request } = head
+  const { service } = services[request.api]
+  const outcome = outcomeOf(steps)
+  const parts = playSteps(steps, head.number, response)
+  let eventCount = 0
+  const send = (event: object) => {
+    eventCount++
     if ('type' in event) response.write(`event: ${event.type}\n`)
     response.write(`data: ${JSON.stringify(event)}\n\n`)
   }
-  if (request.api === 'openai-completions') response.write('data: [DONE]\n\n')
-  response.end()
+  try {
+    if (!request.streamed) {
+      const whole = service.whole(head, await joinChunks(parts), outcome)
+      response.writeHead(200, { 'content-type': 'application/json' }).end(JSON.stringify(whole))
+      return
+    }
+    response.writeHead(200, { 'content-type': 'text/event-stream' })
+    for await (const event of service.stream(head, parts, outcome)) send(event)
+    if (request.api === 'openai-completions') response.write('data: [DONE]\n\n')
+  } catch (error) {
+    if (!(error instanceof AnswerFailure)) throw error
+    if (!request.streamed) return sendRefusal(response, refuse(request, error.message, { status: 500 }))
+    send(service.describeStreamError({ status: 500, message: error.message }, eventCount))
+  }
+  if (!steps.some((step) => typeof step === 'object' && 'stayOpen' in step)) response.end()
 }
 
 async function* playSteps(
   steps: AnswerStep[],
-  requestNumber: number,
+  answerNumber: number,
   response: ServerResponse,
 ): AsyncGenerator<AnswerPart> {
   const closed = new Promise((resolve) => response.once('close', resolve))
@@ -142,7 +171,7 @@ async function* playSteps(
     if (typeof step === 'string') yield { type: 'text', text: step }
     else if ('thinking' in step) yield { type: 'thinking', text: step.thinking }
     else if ('toolCall' in step) {
-      const { toolCall: name, id = `call_${requestNumber}_${index}`, arguments: args = {} } = step
+      const { toolCall: name, id = `call_${answerNumber}_${index}`, arguments: args = {} } = step
       yield { type: 'toolCall', id, name, arguments: args }
     } else if ('wait' in step) {
       const wait = typeof step.wait === 'number' ? sleep(step.wait, undefined, { ref: false }) : step.wait
@@ -152,6 +181,8 @@ async function* playSteps(
       await nextTurn()
       response.socket?.destroySoon()
       await closed
+    } else if ('fail' in step) {
+      throw new AnswerFailure(step.fail)
     }
     if (response.destroyed) return
   }

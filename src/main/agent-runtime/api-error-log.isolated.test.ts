@@ -10,7 +10,8 @@ test('refused model requests are logged without the query; the caller can still 
   installApiErrorLog(() => '')
   expect(globalThis.fetch).toBe(wrapped)
 
-  const request = { method: 'POST', body: '{}' }
+  const body = JSON.stringify({ model: 'm', messages: [{ role: 'user', content: '你好' }] })
+  const request = { method: 'POST', body }
   const response = await fetch(`${server.url}/v1/chat/completions?key=geheim`, request)
   expect(await response.text()).toContain('不行')
   await fetch(`${server.url}/other`, request)

@@ -93,12 +93,13 @@ describe.each([
 ] as const)('%s', (api) => {
   test('one answer spans a thinking phase, a tool call, a failure and an empty answer', async () => {
     skipWaits(2000, 4000)
-    await using server = await startModelServer([
+    const script = [
       [{ thinking: '想' }, '先看看。', { toolCall: 'look', id: 'call_a' }],
       refusal('overloaded'),
       [],
       ['看', '完了。', { usage: { input: 20, cacheRead: 80 } }],
-    ])
+    ]
+    await using server = await startModelServer(script, { overlook: ['reasoning items'] })
     const runtime = createRuntime(createProfile(server, api), [createTool('look')])
 
     const answer = await read(runtime.sendMessage('看一下'))
