@@ -143,7 +143,7 @@ async function sendMessage(runtime: AgentRuntime): Promise<number> {
 }
 
 async function fetchText(url: string, body: object): Promise<number> {
-  const headers = { 'content-type': 'application/json' }
+  const headers = { 'content-type': 'application/json', authorization: 'Bearer key' }
   const response = await fetch(url, { method: 'POST', headers, body: JSON.stringify(body) })
   let text = ''
   let textAt = Number.NaN
