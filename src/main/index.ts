@@ -6,13 +6,11 @@ import {
   registerMainWindowDesktopHandlers,
 } from '#main/app/desktop.ts'
 import { resolveAppIconPath } from '#main/app/icon-path.ts'
-import { setFileDrawerCheck } from '#main/database/recent-files.ts'
 import { SystemConfigStore } from '#main/database/system-config-store.ts'
 import { buildBridgeScript } from '#main/ipc/bridge-script.ts'
 import { registerConfigIpcHandlers } from '#main/ipc/handler-groups.ts'
 import type { ShellTray, ShellWindow } from '#main/shell/desktop-shell.ts'
 import { createDesktopShell } from '#main/shell/index.ts'
-import { isAllowedFileDrawerFile } from '#main/utils/file-drawer-path.ts'
 import { getErrorMessage } from '#shared/utils/errors.ts'
 import { createLogger } from '#shared/utils/logger.ts'
 
@@ -64,7 +62,6 @@ async function start() {
 
   await shell.whenReady()
   SystemConfigStore.getInstance()
-  setFileDrawerCheck(isAllowedFileDrawerFile)
   registerConfigIpcHandlers(shell, { getGateway: () => undefined })
   tray = await createTray(desktop, resolveAppIconPath(), displayName)
   await createWindow()

@@ -2,7 +2,7 @@ import { accessSync, constants, existsSync } from 'node:fs'
 import path from 'node:path'
 import { isDirectory } from '#main/base/files.ts'
 import { expandUserPath, getUserHomeDir, isPathInsideBoundary } from '#main/base/paths.ts'
-import { SENSITIVE_FILES } from '#main/utils/path-security.ts'
+import { SENSITIVE_FILE_PATTERNS } from '#main/utils/path-security.ts'
 import { createLogger } from '#shared/utils/logger.ts'
 import type { WorkspaceSettings } from '#types/config.ts'
 import { BASH_WHITELIST, findForbiddenArgument } from './customer-service-commands.ts'
@@ -12,7 +12,7 @@ const logger = createLogger('SmartKf沙箱')
 
 const SKILL_MANAGER_ACTIONS = ['list', 'info', 'get-env']
 
-const DATABASE_FILES = [...SENSITIVE_FILES, 'scheduled-tasks.db-wal']
+const DATABASE_FILES = [...SENSITIVE_FILE_PATTERNS, 'scheduled-tasks.db-wal']
 
 export interface CustomerServiceRules extends Pick<WorkspaceSettings, 'skillDirs' | 'scriptDir'> {
   /** Where commands start. */

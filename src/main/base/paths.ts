@@ -21,6 +21,11 @@ export function expandUserPath(input: string): string {
   return trimmed && path.resolve(trimmed.replace(/^~(?=$|[/\\])/, getUserHomeDir))
 }
 
+/** Unlike a setting, a tool's path isn't trimmed: blanks at its ends belong to the file's name. */
+export function expandHomePath(input: string): string {
+  return /^~(?:$|[/\\])/.test(input) ? path.join(getUserHomeDir(), input.slice(2)) : input
+}
+
 /**
  * Resolves a path as a model writes it. These are the rules of the file tools, so that a boundary check tests the
  * very file that the tool will touch.
@@ -58,9 +63,17 @@ export function isPathInsideOrEqual(parent: string, candidate: string): boolean 
 /** As many links as the system itself follows in one path. */
 const MAX_LINKS = 40
 
+/** No system call takes a longer path. On Windows the limit is higher, but nothing real comes near it. */
+const MAX_PATH_BYTES = 4096
+
+export function isPathTooLong(value: string): boolean {
+  return value.length > MAX_PATH_BYTES || Buffer.byteLength(value) > MAX_PATH_BYTES
+}
+
 /**
  * Where a file of this path really lies, or would lie once created: the real path of the nearest existing ancestor
- * with the missing rest. For a platform other than the running one nothing is looked up on disk.
+ * with the missing rest. For a platform other than the running one, and for a path that is too long to be opened,
+ * nothing is looked up on disk.
  */
 export function canonicalizePathForBoundary(
   value: string,
@@ -68,26 +81,43 @@ export function canonicalizePathForBoundary(
 ): string {
   const rules = pathRules(platform)
   const normalized = rules.resolve(value)
-  if (platform !== process.platform) return normalized
+  if (platform !== process.platform || isPathTooLong(normalized)) return normalized
 
-  const missing: string[] = []
   let current = normalized
-  let links = 0
-  while (true) {
-    const realPath = attempt(() => realpathSync.native(current))
-    if (realPath) return rules.join(realPath, ...missing)
+  for (let links = 0; ; links++) {
+    const { existing, missing } = splitAtMissing(current)
+    const [first, ...rest] = missing
+    if (first === undefined) return existing
     // Writing through a link whose target is missing creates the target.
-    const target = links < MAX_LINKS ? attempt(() => readLink(current)) : undefined
-    if (target) {
-      links++
-      current = target
-      continue
-    }
-    const parent = rules.dirname(current)
-    if (parent === current) return normalized
-    missing.unshift(rules.basename(current))
-    current = parent
+    const target = links < MAX_LINKS ? attempt(() => readLink(rules.join(existing, first))) : undefined
+    if (target === undefined) return rules.join(existing, ...missing)
+    current = [target, ...rest].join(path.sep)
   }
+}
+
+/** The real path of the part that exists, and the names behind it. */
+function splitAtMissing(absolutePath: string): { existing: string; missing: string[] } {
+  const found = attempt(() => realpathSync.native(absolutePath))
+  if (found !== undefined) return { existing: found, missing: [] }
+
+  const { root } = path.parse(absolutePath)
+  const names = absolutePath.slice(root.length).split(path.sep).filter(Boolean)
+  const findRealPath = (length: number) =>
+    attempt(() => realpathSync.native(root + names.slice(0, length).join(path.sep)))
+  // Halving the distance: a path may have two thousand parts, and a command thousands of paths.
+  let shortest = 0
+  let longest = names.length - 1
+  let existing = findRealPath(0) ?? root
+  while (shortest < longest) {
+    const middle = Math.ceil((shortest + longest) / 2)
+    const realPath = findRealPath(middle)
+    if (realPath === undefined) longest = middle - 1
+    else {
+      shortest = middle
+      existing = realPath
+    }
+  }
+  return { existing, missing: names.slice(shortest) }
 }
 
 /** Not normalised: `..` behind a linked folder leads to the parent of the folder that the link names. */

@@ -1,27 +1,25 @@
+import { rmSync, writeFileSync } from 'node:fs'
+import path from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { createConfigDatabase } from '#test/support/config-store.ts'
+import { createConfigDatabase, provideTemporaryHome } from '#test/support/config-store.ts'
+import { OUTSIDE_FILE } from '#test/support/outside-file.ts'
 import type { Database } from './database.ts'
 import {
   cleanupInvalidRecentFiles,
   getRecentFiles,
   isValidFilePath,
-  setFileDrawerCheck,
   upsertRecentFile,
 } from './recent-files.ts'
 
+const home = provideTemporaryHome()
 let db: Database
-let reachable: Set<string>
-let previousCheck: Parameters<typeof setFileDrawerCheck>[0]
 
 beforeEach(() => {
   vi.useFakeTimers({ now: 1000 })
   db = createConfigDatabase()
-  reachable = new Set(['/w/a.txt', '/w/b.txt'])
-  previousCheck = setFileDrawerCheck((filePath, tabId) => tabId !== 'locked' && reachable.has(filePath))
 })
 
 afterEach(() => {
-  setFileDrawerCheck(previousCheck)
   vi.useRealTimers()
   db.close()
 })
@@ -45,21 +43,23 @@ test('only texts that look like files are worth listing', () => {
 })
 
 test('a tab lists each file once, the latest first, until it is gone', () => {
-  upsertRecentFile(db, 'tab-1', '/w/a.txt', 'write')
+  const [a, b] = ['a.txt', 'b.txt'].map((name) => path.join(home.folder, name)) as [string, string]
+  for (const file of [a, b]) writeFileSync(file, '')
+  upsertRecentFile(db, 'tab-1', a, 'write')
   vi.setSystemTime(2000)
-  upsertRecentFile(db, 'tab-1', '/w/b.txt', 'write')
-  upsertRecentFile(db, 'tab-2', '/w/a.txt', 'write')
+  upsertRecentFile(db, 'tab-1', b, 'write')
+  upsertRecentFile(db, 'tab-2', a, 'write')
   vi.setSystemTime(3000)
-  expect(upsertRecentFile(db, 'tab-1', '/w/a.txt', 'edit')).toBe(true)
-  expect(upsertRecentFile(db, 'locked', '/w/a.txt', 'edit')).toBe(false)
+  expect(upsertRecentFile(db, 'tab-1', a, 'edit')).toBe(true)
+  expect(upsertRecentFile(db, 'tab-1', OUTSIDE_FILE, 'edit')).toBe(false)
   expect(getRecentFiles(db, 'tab-1')).toEqual([
-    { id: 1, tabId: 'tab-1', filePath: '/w/a.txt', fileName: 'a.txt', action: 'edit', updatedAt: 3000 },
-    { id: 2, tabId: 'tab-1', filePath: '/w/b.txt', fileName: 'b.txt', action: 'write', updatedAt: 2000 },
+    { id: 1, tabId: 'tab-1', filePath: a, fileName: 'a.txt', action: 'edit', updatedAt: 3000 },
+    { id: 2, tabId: 'tab-1', filePath: b, fileName: 'b.txt', action: 'write', updatedAt: 2000 },
   ])
 
-  reachable.delete('/w/a.txt')
+  rmSync(a)
   expect(getRecentFiles(db, 'tab-1', 1)).toEqual([])
-  reachable.add('/w/a.txt')
+  writeFileSync(a, '')
   expect(getRecentFiles(db, 'tab-1').map((file) => file.id)).toEqual([2])
 })
 

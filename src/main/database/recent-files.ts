@@ -1,22 +1,11 @@
 import path from 'node:path'
+import { type Boundary, readBoundary } from '#main/base/boundary.ts'
+import { isFile } from '#main/base/files.ts'
+import { expandUserPath } from '#main/base/paths.ts'
 import type { RecentFileAction, RecentFileRecord } from '#types/config.ts'
 import type { Database } from './database.ts'
-
-type FileDrawerCheck = (filePath: string, tabId: string | undefined) => boolean
-
-let isAllowedFileDrawerFile: FileDrawerCheck = () => {
-  throw new Error('文件访问检查尚未就绪')
-}
-
-/**
- * The check reads its rules from the store that holds this list, so it is handed in at start-up. Answers the one
- * that it replaces.
- */
-export function setFileDrawerCheck(check: FileDrawerCheck): FileDrawerCheck {
-  const previous = isAllowedFileDrawerFile
-  isAllowedFileDrawerFile = check
-  return previous
-}
+import { getTabConfig } from './tab-config.ts'
+import { getWorkspaceSettings } from './workspace-settings.ts'
 
 function pathRules(filePath: string): path.PlatformPath {
   const isWindowsLike = /^(?:[a-z]:[\\/]|\\\\[^\\/]+[\\/][^\\/]+)/i.test(filePath.trim())
@@ -39,13 +28,18 @@ function hasControlCharacter(text: string): boolean {
   return [...text].some((character) => character < ' ' || character === '\x7F')
 }
 
-/** Whether the tab's list may hold the file. While the store starts, only the path's form can be checked. */
-export function isRecentFileTarget(
-  filePath: unknown,
-  { tabId, checkAccess = true }: { tabId?: string; checkAccess?: boolean } = {},
-): boolean {
-  if (typeof filePath !== 'string' || !isValidFilePath(filePath)) return false
-  return !checkAccess || isAllowedFileDrawerFile(filePath, tabId)
+function readTabBoundary(db: Database, tabId: string): Boundary {
+  const settings = {
+    getWorkspaceSettings: () => getWorkspaceSettings(db),
+    getTabConfig: (id: string) => getTabConfig(db, id),
+  }
+  return readBoundary(settings, tabId)
+}
+
+/** Whether the tab's list may hold the file. */
+function isRecentFileTarget(filePath: string, { allows }: Boundary): boolean {
+  const resolved = expandUserPath(filePath)
+  return isValidFilePath(filePath) && allows(resolved) && isFile(resolved)
 }
 
 export function initRecentFilesTable(db: Database): void {
@@ -70,7 +64,7 @@ export function upsertRecentFile(
   filePath: string,
   action: RecentFileAction,
 ): boolean {
-  if (!isRecentFileTarget(filePath, { tabId })) return false
+  if (!isRecentFileTarget(filePath, readTabBoundary(db, tabId))) return false
   db.prepare(`
     INSERT INTO recent_files (tab_id, file_path, file_name, action, updated_at) VALUES (?, ?, ?, ?, ?)
     ON CONFLICT (tab_id, file_path) DO UPDATE SET
@@ -88,19 +82,20 @@ export function getRecentFiles(db: Database, tabId: string, limit = 30): RecentF
       FROM recent_files WHERE tab_id = ? ORDER BY updated_at DESC LIMIT ?
     `)
     .all(tabId, limit)
+  const boundary = readTabBoundary(db, tabId)
   return files.filter((file) => {
-    const isUsable = isRecentFileTarget(file.filePath, { tabId })
+    const isUsable = isRecentFileTarget(file.filePath, boundary)
     if (!isUsable) deleteRecentFile(db, file.id)
     return isUsable
   })
 }
 
-/** Answers how many rows were deleted. */
+/** Only the paths' form is checked, while the store starts. Answers how many rows were deleted. */
 export function cleanupInvalidRecentFiles(db: Database): number {
   const invalid = db
     .prepare<{ id: number; file_path: string }>('SELECT id, file_path FROM recent_files')
     .all()
-    .filter((row) => !isRecentFileTarget(row.file_path, { checkAccess: false }))
+    .filter((row) => !isValidFilePath(row.file_path))
   if (invalid.length > 0) {
     db.transaction(() => {
       for (const { id } of invalid) deleteRecentFile(db, id)

@@ -1,4 +1,4 @@
-import { mkdirSync, symlinkSync, writeFileSync } from 'node:fs'
+import { linkSync, mkdirSync, realpathSync, symlinkSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { SystemConfigStore } from '#main/database/system-config-store.ts'
@@ -7,12 +7,17 @@ import { OUTSIDE_FILE } from '#test/support/outside-file.ts'
 import { isAllowedFileDrawerFile } from './file-drawer-path.ts'
 import {
   assertPathAllowed,
+  assertUserSelectedPathAllowed,
   clearSessionFileAccess,
   getAllowedDirectoriesForTab,
   getSessionAllowedFiles,
+  getTabBoundFolder,
   grantSessionFileAccess,
+  isFullAccessEnabled,
   isPathAllowedForTab,
+  isPathInDirs,
   isSensitivePath,
+  resolveBoundFolderPath,
   runWithPathSecuritySession,
 } from './path-security.ts'
 
@@ -48,15 +53,70 @@ test("a tab's own folders replace the global ones; links and new files are judge
   )
 })
 
+test('a tab that is left out is that of the running tool call, and `null` is none', () => {
+  const store = SystemConfigStore.getInstance()
+  store.getDb().exec(`UPDATE agent_tabs SET full_access = 1, bound_folder = '/usr/bin' WHERE id = 'b'`)
+  grantSessionFileAccess('b', [OUTSIDE_FILE])
+  const describeTab = (tabId?: string | null) => [
+    isPathAllowedForTab('/usr/lib/x', tabId),
+    isFullAccessEnabled(tabId),
+    getTabBoundFolder(tabId),
+    getSessionAllowedFiles(tabId).length,
+  ]
+  const open = [true, true, '/usr/bin', 1]
+  const none = [false, false, null, 0]
+  expect([describeTab('b'), describeTab()]).toEqual([open, none])
+  runWithPathSecuritySession('b', () =>
+    expect([describeTab(), describeTab(null), describeTab('')]).toEqual([open, none, none]),
+  )
+  clearSessionFileAccess('b')
+})
+
 test('a database is found under any name', () => {
   const database = path.join(home.folder, 'System-Config.db')
   writeFileSync(database, '')
   symlinkSync(database, path.join(home.folder, 'notes.txt'))
+  mkdirSync(path.join(home.folder, '.agents'))
+  writeFileSync(path.join(home.folder, '.agents/skills.db-wal'), '')
+  linkSync(path.join(home.folder, '.agents/skills.db-wal'), path.join(home.folder, 'copy.txt'))
   const isSensitive = (name: string) => isSensitivePath(path.join(home.folder, name))
-  const otherNames = ['system-config.db::$DATA', 'system-config.db/..namedfork/data']
-  expect(['system-config.db-shm', 'notes.txt', ...otherNames].filter(isSensitive)).toHaveLength(4)
-  expect(['system-config.db.bak', 'scheduled-tasks.db-wal'].filter(isSensitive)).toEqual([])
-  expect(grantSessionFileAccess('a', [database, path.join(home.folder, 'notes.txt')])).toEqual([])
+  const sensitive = [
+    ...['system-config.db-shm', 'notes.txt', 'system-config.db::$DATA', 'system-config.db/..namedfork/data'],
+    ...['.korvane/scheduled-tasks.db-journal', '.agents/Skills.db', '.agents/skills.db-shm', 'copy.txt'],
+  ]
+  expect(sensitive.filter((name) => !isSensitive(name))).toEqual([])
+  // The names of the user's own files.
+  expect(['system-config.db.bak', 'scheduled-tasks.db-wal', 'skills.db'].filter(isSensitive)).toEqual([])
+
+  const files = [database, path.join(home.folder, 'notes.txt')]
+  expect(grantSessionFileAccess('a', files)).toEqual([])
+  for (const file of files)
+    expect(() => assertUserSelectedPathAllowed(file)).toThrow('安全限制：禁止读取敏感文件 ')
+  expect(() => assertUserSelectedPathAllowed(OUTSIDE_FILE)).not.toThrow()
+  expect(isPathInDirs(database, [home.folder])).toBe(false)
+  expect(isPathInDirs(path.join(home.folder, 'a'), [home.folder])).toBe(true)
+})
+
+test('a project folder is bound by its real path; in a container only below the workspace', () => {
+  symlinkSync('/usr/bin', path.join(home.folder, 'link'))
+  expect(resolveBoundFolderPath(' ~/link ')).toBe(realpathSync('/usr/bin'))
+  expect([undefined, ' ', OUTSIDE_FILE, '/missing'].map(resolveBoundFolderPath)).toEqual([
+    null,
+    null,
+    null,
+    null,
+  ])
+  vi.stubEnv('KORVANE_DOCKER', 'true')
+  vi.stubEnv('WORKSPACE_DIR', home.folder)
+  expect(resolveBoundFolderPath('/usr/bin')).toBeNull()
+  expect(resolveBoundFolderPath(home.folder)).toBe(realpathSync(home.folder))
+})
+
+test('paths that no system call takes are refused at once', () => {
+  const start = performance.now()
+  expect(isPathAllowedForTab(`~/${'a/'.repeat(65_536)}`)).toBe(false)
+  expect(isPathAllowedForTab(`~/${'a/'.repeat(1900)}`)).toBe(true)
+  expect(performance.now() - start).toBeLessThan(1000)
 })
 
 test('the user may hand over single files from anywhere, the latest 200 of them', () => {

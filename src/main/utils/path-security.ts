@@ -1,27 +1,24 @@
 import { AsyncLocalStorage } from 'node:async_hooks'
 import { realpathSync } from 'node:fs'
-import { tmpdir } from 'node:os'
 import path from 'node:path'
-import { getDbDir, isDockerMode } from '#main/base/container.ts'
-import { isFile } from '#main/base/files.ts'
-import { canonicalizePathForBoundary, getUserHomeDir, isPathInsideBoundary } from '#main/base/paths.ts'
+import { type Boundary, readBoundary } from '#main/base/boundary.ts'
+import { getDockerWorkspaceDir, isDockerMode } from '#main/base/container.ts'
+import { isDirectory } from '#main/base/files.ts'
+import { getGrantedFiles } from '#main/base/granted-files.ts'
+import { canonicalizePathForBoundary, expandHomePath, isPathInsideBoundary } from '#main/base/paths.ts'
+import { isSensitivePath } from '#main/base/sensitive-files.ts'
 import { SystemConfigStore } from '#main/database/system-config-store.ts'
 import type { TabConfig } from '#main/database/tab-config.ts'
 
-// Nothing is cached here: a changed boundary, project folder or access mode holds from the next check on.
+export { clearSessionFileAccess, grantSessionFileAccess } from '#main/base/granted-files.ts'
+export { expandHomePath } from '#main/base/paths.ts'
+export { isSensitivePath, SENSITIVE_FILE_PATTERNS } from '#main/base/sensitive-files.ts'
 
-/** Databases with keys and private texts. No agent may touch them, wherever they lie and whatever its access mode. */
-export const SENSITIVE_FILES: readonly string[] = [
-  'system-config.db',
-  'system-config.db-wal',
-  'system-config.db-shm',
-  'scheduled-tasks.db',
-]
+// Nothing is cached here: a changed boundary, project folder or access mode holds from the next check on. Where a
+// tab is optional, leaving it out means the tab of the running tool call, and `null` or an empty id means no tab.
 
-const MAX_SESSION_ALLOWED_FILES = 200
+type TabId = string | null
 
-/** Real paths by tab, oldest first. */
-const sessionAllowedFiles = new Map<string, Set<string>>()
 const pathSecuritySession = new AsyncLocalStorage<string>()
 
 /** Path checks inside the callback, and in all that it starts, are those of this tab unless they name another. */
@@ -29,111 +26,51 @@ export function runWithPathSecuritySession<Result>(tabId: string, callback: () =
   return pathSecuritySession.run(tabId, callback)
 }
 
-/** Lets the tab read the files in a list as the page sent it. Answers the real paths that are new to the tab. */
-export function grantSessionFileAccess(tabId: string, files: unknown): string[] {
-  if (!tabId || !Array.isArray(files)) return []
-  const allowed = sessionAllowedFiles.get(tabId) ?? new Set()
-  const granted: string[] = []
-  for (const file of files) {
-    const realPath = resolveGrantedFile(file)
-    if (!realPath || allowed.has(realPath)) continue
-    allowed.add(realPath)
-    granted.push(realPath)
-  }
-  for (const oldest of allowed) {
-    if (allowed.size <= MAX_SESSION_ALLOWED_FILES) break
-    allowed.delete(oldest)
-  }
-  if (allowed.size > 0) sessionAllowedFiles.set(tabId, allowed)
-  return granted
+/** For many checks in a row, which then share one reading of the settings. */
+export function getBoundaryForTab(tabId: TabId | undefined = pathSecuritySession.getStore()): Boundary {
+  return readBoundary(SystemConfigStore.getInstance(), tabId)
 }
 
-function resolveGrantedFile(file: unknown): string | undefined {
-  if (typeof file !== 'string' || !file.trim()) return undefined
-  const resolved = expandHomePath(file.trim())
-  const realPath = getRealPath(resolved)
-  return realPath && isFile(realPath) && !isSensitivePath(resolved) ? realPath : undefined
-}
-
-export function getSessionAllowedFiles(tabId = pathSecuritySession.getStore()): string[] {
-  return [...((tabId && sessionAllowedFiles.get(tabId)) || [])]
-}
-
-export function clearSessionFileAccess(tabId: string): void {
-  sessionAllowedFiles.delete(tabId)
+export function getSessionAllowedFiles(tabId: TabId | undefined = pathSecuritySession.getStore()): string[] {
+  return getGrantedFiles(tabId ?? undefined)
 }
 
 /** Every folder as configured, followed by its real path where that differs. */
-export function getAllowedDirectoriesForTab(tabId = pathSecuritySession.getStore()): string[] {
-  const settings = SystemConfigStore.getInstance().getWorkspaceSettings()
-  const tab = readTab(tabId)
-  const folders = [
-    ...(tab?.workspaceDirs?.length ? tab.workspaceDirs : settings.workspaceDirs),
-    tab?.boundFolder,
-    getDbDir(),
-    settings.scriptDir,
-    ...settings.skillDirs,
-    settings.imageDir,
-    settings.memoryDir,
-    settings.sessionDir,
-    settings.knowledgeBaseDir,
-    tmpdir(),
-    ...getTemporaryFolders(),
-  ]
-  const resolved = folders.flatMap((folder) => (folder?.trim() ? expandHomePath(folder) : []))
-  return [...new Set(resolved.flatMap((folder) => [folder, getRealPath(folder) ?? folder]))]
+export function getAllowedDirectoriesForTab(tabId?: TabId): string[] {
+  return [...getBoundaryForTab(tabId).folders]
 }
 
-function getTemporaryFolders(): (string | undefined)[] {
-  if (process.platform === 'darwin') return ['/tmp', '/private/tmp']
-  if (process.platform !== 'win32') return ['/tmp', '/var/tmp']
-  return [process.env.TEMP || process.env.TMP, 'C:\\Windows\\Temp', 'C:\\Temp']
+/** Those of the global boundary. */
+export function getAllowedDirectories(): string[] {
+  return getAllowedDirectoriesForTab(null)
 }
 
-/** Without a readable tab, the global boundary holds. */
-function readTab(tabId: string | undefined): TabConfig | undefined {
-  if (!tabId) return undefined
-  try {
-    return SystemConfigStore.getInstance().getTabConfig(tabId) ?? undefined
-  } catch {
-    return undefined
-  }
+export function isPathAllowedForTab(target: string, tabId?: TabId): boolean {
+  return getBoundaryForTab(tabId).allows(target)
 }
 
-/**
- * True for a database file, also under a link's harmless name. Its name may stand before the end of the path: Windows
- * opens the file as `….db::$DATA` too, and macOS as `….db/..namedfork/data`.
- */
-export function isSensitivePath(target: string): boolean {
-  const resolved = expandHomePath(target)
-  const names = `${resolved}/${canonicalizePathForBoundary(resolved)}`.toLowerCase().split(/[\\/:]/)
-  return names.some((name) => SENSITIVE_FILES.includes(name))
+export function isPathAllowed(target: string): boolean {
+  return isPathAllowedForTab(target)
 }
 
-export function isPathAllowedForTab(target: string, tabId = pathSecuritySession.getStore()): boolean {
-  if (isSensitivePath(target)) return false
-  if (isDockerMode() || readTab(tabId)?.fullAccess === true) return true
-
+/** Whatever the tab's access: only these folders count. */
+export function isPathInDirs(target: string, folders: readonly string[]): boolean {
   const canonical = canonicalizePathForBoundary(expandHomePath(target))
-  return (
-    getSessionAllowedFiles(tabId).includes(canonical) ||
-    getAllowedDirectoriesForTab(tabId).some((folder) =>
-      isPathInsideBoundary(canonical, canonicalizePathForBoundary(folder)),
-    )
-  )
+  const isInside = (folder: string) => isPathInsideBoundary(canonical, canonicalizePathForBoundary(folder))
+  return !isSensitivePath(target) && folders.some(isInside)
 }
 
 /** Fails with a text that tells the user where the tab may go. */
-export function assertPathAllowed(target: string, tabId = pathSecuritySession.getStore()): void {
-  if (isPathAllowedForTab(target, tabId)) return
+export function assertPathAllowed(target: string, tabId?: TabId): void {
+  const { allows, folders, files } = getBoundaryForTab(tabId)
+  if (allows(target)) return
   const isEnglish = SystemConfigStore.getInstance().getAppSetting('language') === 'en'
-  const listPaths = (paths: string[]) => paths.map((entry) => `  - ${entry}`)
-  const files = getSessionAllowedFiles(tabId)
+  const listPaths = (paths: readonly string[]) => paths.map((entry) => `  - ${entry}`)
   const allowed = [
-    ...listPaths(getAllowedDirectoriesForTab(tabId)),
+    ...listPaths(folders),
     ...(files.length > 0 ? ['用户附件与引用文件：', ...listPaths(files)] : []),
   ]
-  const requested = expandHomePath(target)
+  const requested = path.resolve(expandHomePath(target))
   const lines = isEnglish
     ? [
         'Security restriction: Can only access files within configured directories',
@@ -152,15 +89,38 @@ export function assertPathAllowed(target: string, tabId = pathSecuritySession.ge
   throw new Error(lines.join('\n'))
 }
 
-/** Unlike a setting, a tool's path isn't trimmed: blanks at its ends belong to the file's name. */
-function expandHomePath(target: string): string {
-  return path.resolve(target.replace(/^~(?=$|[/\\])/, getUserHomeDir))
+/** A file that the user chose may lie anywhere, but no database is handed over. */
+export function assertUserSelectedPathAllowed(target: string): void {
+  if (isSensitivePath(target)) {
+    throw new Error(`安全限制：禁止读取敏感文件 ${path.resolve(expandHomePath(target))}`)
+  }
 }
 
-function getRealPath(target: string): string | undefined {
+/** The real path of a folder that a tab may be bound to. */
+export function resolveBoundFolderPath(candidate: unknown): string | null {
+  if (typeof candidate !== 'string' || !candidate.trim()) return null
   try {
-    return realpathSync.native(target)
+    const folder = realpathSync.native(path.resolve(expandHomePath(candidate.trim())))
+    const mayBeBound =
+      !isDockerMode() || isPathInsideBoundary(folder, canonicalizePathForBoundary(getDockerWorkspaceDir()))
+    return mayBeBound && isDirectory(folder) ? folder : null
   } catch {
-    return undefined
+    return null
+  }
+}
+
+export function isFullAccessEnabled(tabId?: TabId): boolean {
+  return readTab(tabId)?.fullAccess === true
+}
+
+export function getTabBoundFolder(tabId?: TabId): string | null {
+  return readTab(tabId)?.boundFolder ?? null
+}
+
+function readTab(tabId: TabId | undefined = pathSecuritySession.getStore()): TabConfig | null {
+  try {
+    return tabId ? SystemConfigStore.getInstance().getTabConfig(tabId) : null
+  } catch {
+    return null
   }
 }

@@ -3,9 +3,7 @@ import path from 'node:path'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import type { ToolResult } from '#main/agent-loop/contract.ts'
 import { setGlobalGatewayInstance } from '#main/base/gateway-slot.ts'
-import { setFileDrawerCheck } from '#main/database/recent-files.ts'
 import { SystemConfigStore } from '#main/database/system-config-store.ts'
-import { isAllowedFileDrawerFile } from '#main/utils/file-drawer-path.ts'
 import { clearSessionFileAccess, grantSessionFileAccess } from '#main/utils/path-security.ts'
 import { provideTemporaryHome } from '#test/support/config-store.ts'
 import { OUTSIDE_FILE } from '#test/support/outside-file.ts'
@@ -14,20 +12,17 @@ import { createAfterToolCall, createBeforeToolCall } from './tool-hooks.ts'
 
 const home = provideTemporaryHome()
 const TAB = 'tab-1'
-let previousCheck: Parameters<typeof setFileDrawerCheck>[0]
 
 beforeEach(() => {
   for (const method of ['log', 'warn', 'error'] as const) vi.spyOn(console, method).mockReturnValue()
   const store = SystemConfigStore.getInstance()
   const tab = { id: TAB, title: '', type: 'manual', memoryFile: null, agentName: null } as const
   store.saveTabConfig({ ...tab, isPersistent: true, createdAt: 0, lastActiveAt: 0 })
-  previousCheck = setFileDrawerCheck(isAllowedFileDrawerFile)
 })
 afterEach(() => {
   vi.restoreAllMocks()
   setGlobalGatewayInstance(undefined)
   clearSessionFileAccess(TAB)
-  setFileDrawerCheck(previousCheck)
 })
 
 function setTab(columns: string): void {

@@ -18,7 +18,7 @@ import {
   isPathAllowedForTab,
   isSensitivePath,
   runWithPathSecuritySession,
-  SENSITIVE_FILES,
+  SENSITIVE_FILE_PATTERNS,
 } from '#main/utils/path-security.ts'
 import type { RecentFileAction } from '#types/config.ts'
 
@@ -104,7 +104,7 @@ function checkCommand(
   command: string,
   hasFullAccess: boolean,
 ): string | undefined {
-  const name = SENSITIVE_FILES.find((file) => command.toLowerCase().includes(file))
+  const name = SENSITIVE_FILE_PATTERNS.find((file) => command.toLowerCase().includes(file))
   if (name) return `安全限制：禁止访问敏感系统文件 ${name}`
   if (hasFullAccess || isDockerMode()) return undefined
 
@@ -116,7 +116,7 @@ function checkCommand(
     env: process.env,
     ignoredExactPaths: [...SYSTEM_PATH_WHITELIST, ...getSessionAllowedFiles(sessionId)],
     ignoredPathPrefixes: SYSTEM_DIR_PREFIXES,
-    deniedBasenames: [...SENSITIVE_FILES],
+    deniedBasenames: [...SENSITIVE_FILE_PATTERNS],
   })
   if (!disallowed) return undefined
   const boundary = describeBoundary(sessionId, disallowed.resolvedPath)

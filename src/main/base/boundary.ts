@@ -1,0 +1,87 @@
+import { realpathSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
+import type { TabConfig, WorkspaceSettings } from '#types/config.ts'
+import { getDbDir, isDockerMode } from './container.ts'
+import { getGrantedFiles } from './granted-files.ts'
+import { canonicalizePathForBoundary, expandHomePath, isPathInsideBoundary, isPathTooLong } from './paths.ts'
+import { findOwnDatabases, isSensitiveFile } from './sensitive-files.ts'
+
+/** Where one tab may go. It shows the settings as they were when it was read, so read it anew for each call. */
+export interface Boundary {
+  /** Every folder as configured, followed by its real path where that differs. */
+  readonly folders: readonly string[]
+  /** Real paths of single files that the user handed over. */
+  readonly files: readonly string[]
+  allows(target: string): boolean
+}
+
+export interface BoundarySettings {
+  getWorkspaceSettings(): WorkspaceSettings
+  getTabConfig(tabId: string): TabConfig | null
+}
+
+/** Without a tab, or when its settings can't be read, the global boundary holds. */
+export function readBoundary(settings: BoundarySettings, tabId: string | null | undefined): Boundary {
+  const tab = tabId ? readTab(settings, tabId) : undefined
+  const configured = listFolders(settings.getWorkspaceSettings(), tab)
+  const realPaths = configured.map((folder) => getRealPath(folder))
+  const folders = [...new Set(configured.flatMap((folder, index) => [folder, realPaths[index] ?? folder]))]
+  const places = [
+    ...new Set(configured.map((folder, index) => realPaths[index] ?? canonicalizePathForBoundary(folder))),
+  ]
+  const files = getGrantedFiles(tabId ?? undefined)
+  const hasFullAccess = isDockerMode() || tab?.fullAccess === true
+  const ownDatabases = findOwnDatabases()
+
+  const allows = (target: string): boolean => {
+    const resolved = path.resolve(expandHomePath(target))
+    if (isPathTooLong(resolved)) return false
+    const canonical = canonicalizePathForBoundary(resolved)
+    if (isSensitiveFile(resolved, canonical, ownDatabases)) return false
+    if (hasFullAccess || files.includes(canonical)) return true
+    return places.some((folder) => isPathInsideBoundary(canonical, folder))
+  }
+  return { folders, files, allows }
+}
+
+function readTab(settings: BoundarySettings, tabId: string): TabConfig | undefined {
+  try {
+    return settings.getTabConfig(tabId) ?? undefined
+  } catch {
+    return undefined
+  }
+}
+
+function listFolders(settings: WorkspaceSettings, tab: TabConfig | undefined): string[] {
+  const folders = [
+    ...(tab?.workspaceDirs?.length ? tab.workspaceDirs : settings.workspaceDirs),
+    tab?.boundFolder,
+    getDbDir(),
+    settings.scriptDir,
+    ...settings.skillDirs,
+    settings.imageDir,
+    settings.memoryDir,
+    settings.sessionDir,
+    settings.knowledgeBaseDir,
+    tmpdir(),
+    ...getTemporaryFolders(),
+  ]
+  return [
+    ...new Set(folders.flatMap((folder) => (folder?.trim() ? path.resolve(expandHomePath(folder)) : []))),
+  ]
+}
+
+function getTemporaryFolders(): (string | undefined)[] {
+  if (process.platform === 'darwin') return ['/tmp', '/private/tmp']
+  if (process.platform !== 'win32') return ['/tmp', '/var/tmp']
+  return [process.env.TEMP || process.env.TMP, 'C:\\Windows\\Temp', 'C:\\Temp']
+}
+
+function getRealPath(target: string): string | undefined {
+  try {
+    return realpathSync.native(target)
+  } catch {
+    return undefined
+  }
+}
