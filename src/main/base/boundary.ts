@@ -1,7 +1,7 @@
 import { realpathSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
-import type { TabConfig, WorkspaceSettings } from '#types/config.ts'
+import type { WorkspaceSettings } from '#types/config.ts'
 import { getDbDir, isDockerMode } from './container.ts'
 import { getGrantedFiles } from './granted-files.ts'
 import { canonicalizePathForBoundary, expandHomePath, isPathInsideBoundary, isPathTooLong } from './paths.ts'
@@ -16,9 +16,16 @@ export interface Boundary {
   allows(target: string): boolean
 }
 
+interface TabSettings {
+  workspaceDirs?: string[]
+  boundFolder?: string | null
+  fullAccess?: boolean
+}
+
+/** What is read of the configuration store. */
 export interface BoundarySettings {
   getWorkspaceSettings(): WorkspaceSettings
-  getTabConfig(tabId: string): TabConfig | null
+  getTabConfig(tabId: string): TabSettings | null
 }
 
 /** Without a tab, or when its settings can't be read, the global boundary holds. */
@@ -45,7 +52,7 @@ export function readBoundary(settings: BoundarySettings, tabId: string | null | 
   return { folders, files, allows }
 }
 
-function readTab(settings: BoundarySettings, tabId: string): TabConfig | undefined {
+function readTab(settings: BoundarySettings, tabId: string): TabSettings | undefined {
   try {
     return settings.getTabConfig(tabId) ?? undefined
   } catch {
@@ -53,7 +60,7 @@ function readTab(settings: BoundarySettings, tabId: string): TabConfig | undefin
   }
 }
 
-function listFolders(settings: WorkspaceSettings, tab: TabConfig | undefined): string[] {
+function listFolders(settings: WorkspaceSettings, tab: TabSettings | undefined): string[] {
   const folders = [
     ...(tab?.workspaceDirs?.length ? tab.workspaceDirs : settings.workspaceDirs),
     tab?.boundFolder,
