@@ -6,6 +6,7 @@ import {
   registerMainWindowDesktopHandlers,
 } from '#main/app/desktop.ts'
 import { resolveAppIconPath } from '#main/app/icon-path.ts'
+import { registerPageState } from '#main/app/page-state.ts'
 import { SystemConfigStore } from '#main/database/system-config-store.ts'
 import { buildBridgeScript } from '#main/ipc/bridge-script.ts'
 import { registerConfigIpcHandlers } from '#main/ipc/handler-groups.ts'
@@ -63,6 +64,7 @@ async function start() {
   await shell.whenReady()
   SystemConfigStore.getInstance()
   registerConfigIpcHandlers(shell, { getGateway: () => undefined })
+  registerPageState(shell)
   tray = await createTray(desktop, resolveAppIconPath(), displayName)
   await createWindow()
 }

@@ -1,8 +1,8 @@
 import { type FormEvent, useEffect, useState } from 'react'
 import { getErrorMessage } from '#shared/utils/errors.ts'
 import { getBridge } from './client/host.ts'
+import { useKeptState } from './state/use-kept-state.ts'
 import type { Language } from './text/language.ts'
-import { useDraft } from './use-draft.ts'
 
 const TEXTS = {
   zh: { label: '怎么称呼你', save: '保存', saved: '已保存' },
@@ -12,7 +12,7 @@ const TEXTS = {
 export function UserNameForm({ language }: { language: Language }) {
   const texts = TEXTS[language]
   const [savedName, setSavedName] = useState('')
-  const [draft, setDraft] = useDraft('user-name')
+  const [draft, setDraft] = useKeptState<string | null>('draft:user-name', null)
   const [notice, setNotice] = useState<{ kind: 'success' | 'error'; text?: string }>()
 
   useEffect(() => {
@@ -30,7 +30,7 @@ export function UserNameForm({ language }: { language: Language }) {
     try {
       await getBridge().saveUserName(name)
       setSavedName(name)
-      setDraft(null)
+      setDraft(undefined)
       setNotice({ kind: 'success' })
     } catch (error) {
       setNotice({ kind: 'error', text: getErrorMessage(error) })

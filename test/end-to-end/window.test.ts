@@ -25,9 +25,14 @@ test('a second start brings back the window that was closed or whose browser was
   await using home = createKorvaneHome()
   const korvane = await home.start()
 
-  for (const endWindow of [closePage, killBrowser]) {
+  for (const [draft, endWindow] of [
+    ['closed', closePage],
+    ['killed', killBrowser],
+  ] as const) {
     const nameField = (await korvane.page()).getByLabel('怎么称呼你')
-    if (endWindow === closePage) await nameField.fill('not saved')
+    await nameField.fill(draft)
+    // Only a page that is closed can still save what was typed in its last half second.
+    if (endWindow === killBrowser) await delay(1000)
     const browser = nameField.page().context().browser() as Browser
     const ended = new Promise((resolve) => browser.once('disconnected', resolve))
     await endWindow(browser)
@@ -36,7 +41,7 @@ test('a second start brings back the window that was closed or whose browser was
     const secondStart = await home.start()
     expect(await secondStart.end()).toBe(0)
     const page = await korvane.page()
-    expect(await page.getByLabel('怎么称呼你').inputValue()).toBe('not saved')
+    expect(await page.getByLabel('怎么称呼你').inputValue()).toBe(draft)
   }
 
   // Ctrl+C comes twice: npm passes on what the terminal has sent already.

@@ -1,0 +1,72 @@
+import { getHostChannels, isDesktopMode } from '#renderer/client/host.ts'
+
+/** How long a change may wait for the next one. A killed page loses no more than that. */
+const SAVE_DELAY = 500
+const WEB_PREFIX = 'page-state:'
+
+const state = new Map<string, unknown>()
+const unsaved = new Set<string>()
+const listeners = new Set<() => void>()
+let timer: ReturnType<typeof setTimeout> | undefined
+
+/** Call it once, before anything is drawn. */
+export async function loadKeptState(): Promise<void> {
+  const entries = isDesktopMode()
+    ? ((await getHostChannels().invoke('page-state:load')) as Record<string, string>)
+    : readWebStorage()
+  for (const [name, text] of Object.entries(entries)) state.set(name, JSON.parse(text))
+  // The page's last moment: its window is being closed.
+  addEventListener('pagehide', save)
+}
+
+/** Undefined when nothing is kept under the name. */
+export function getKeptState(name: string): unknown {
+  return state.get(name)
+}
+
+/** Keeps plain data; undefined forgets what was kept. */
+export function setKeptState(name: string, value: unknown): void {
+  if (value === undefined) state.delete(name)
+  else state.set(name, value)
+  unsaved.add(name)
+  clearTimeout(timer)
+  timer = setTimeout(save, SAVE_DELAY)
+  for (const listener of [...listeners]) listener()
+}
+
+export function subscribeToKeptState(listener: () => void): () => void {
+  listeners.add(listener)
+  return () => listeners.delete(listener)
+}
+
+function save(): void {
+  clearTimeout(timer)
+  if (unsaved.size === 0) return
+  const names = [...unsaved]
+  unsaved.clear()
+  const entries = names.map((name): [string, string | null] => [
+    name,
+    state.has(name) ? JSON.stringify(state.get(name)) : null,
+  ])
+  write(Object.fromEntries(entries)).catch((error) => {
+    console.error('Page state was not saved:', error)
+    // The next change tries again.
+    for (const name of names) unsaved.add(name)
+  })
+}
+
+async function write(entries: Record<string, string | null>): Promise<void> {
+  if (isDesktopMode()) {
+    await getHostChannels().invoke('page-state:save', entries)
+    return
+  }
+  for (const [name, text] of Object.entries(entries)) {
+    if (text === null) localStorage.removeItem(WEB_PREFIX + name)
+    else localStorage.setItem(WEB_PREFIX + name, text)
+  }
+}
+
+function readWebStorage(): Record<string, string> {
+  const stored = Object.entries({ ...localStorage }).filter(([key]) => key.startsWith(WEB_PREFIX))
+  return Object.fromEntries(stored.map(([key, text]) => [key.slice(WEB_PREFIX.length), text]))
+}
