@@ -30,7 +30,7 @@ export interface AgentTab {
   selectedModelConfigId?: string
   apiCreated?: boolean
   boundFolder?: string | null
-  workPrompt?: string
+  workPrompt?: string | null
   workspaceDirs?: string[] | null
   fullAccess?: boolean
   pendingMessages?: unknown[]

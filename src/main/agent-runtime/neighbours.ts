@@ -17,6 +17,7 @@ export { getGatewayInstance } from '#main/base/gateway-slot.ts'
 export { shouldUseServerBilling } from '#main/model-quota/server-billing.ts'
 export { buildRuntimeLine, buildRuntimeParams, buildTimeSection } from '#main/prompts/runtime-section.ts'
 export { executeDirectTool } from '#main/tools/direct-tool.ts'
+export { getMemoryContent } from '#main/tools/memory-tool/memory-files.ts'
 export {
   OperationTracker,
   wrapToolWithAbortSignal,
@@ -113,11 +114,6 @@ export async function buildSystemPrompt(_params: SystemPromptParams, _sessionId:
 /** Stand-in: no lines about the security boundary. */
 export async function buildWorkspaceSection(_sessionId: string): Promise<string[]> {
   return []
-}
-
-/** Stand-in: an empty memory. */
-export async function getMemoryContent(_sessionId: string): Promise<string> {
-  return ''
 }
 
 export interface CommandPathQuery {

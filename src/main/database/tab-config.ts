@@ -346,41 +346,51 @@ export interface TabContextConfig {
   boundFolder: string | null
 }
 
+const CONTEXT_COLUMNS = 'work_prompt, workspace_dirs, full_access, bound_folder'
+const PROFILE_COLUMNS =
+  'selected_model_config_id, selected_image_tool_config_id, selected_video_tool_config_id, skill_whitelist'
+
 /** Gives the target tab the source's working context. What is empty there is cleared here. */
 export function copyTabContextConfig(
   db: Database,
   sourceTabId: string,
   targetTabId: string,
 ): TabContextConfig {
-  const source = db
-    .prepare<Pick<TabRow, 'work_prompt' | 'workspace_dirs' | 'full_access' | 'bound_folder'>>(
-      'SELECT work_prompt, workspace_dirs, full_access, bound_folder FROM agent_tabs WHERE id = ?',
-    )
-    .get(sourceTabId)
-  if (!source) throw new Error(`源 Tab 配置不存在: ${sourceTabId}`)
-
-  const { changes } = db
-    .prepare(`
-      UPDATE agent_tabs SET work_prompt = ?, workspace_dirs = ?, full_access = ?, bound_folder = ?
-      WHERE id = ?
-    `)
-    .run(source.work_prompt, source.workspace_dirs, source.full_access ?? 0, source.bound_folder, targetTabId)
-  if (changes !== 1) throw new Error(`目标 Tab 配置不存在: ${targetTabId}`)
-
-  const workspaceDirs = parseStoredList(source.workspace_dirs, () =>
-    logger.warn(`⚠️ 源 Tab 安全边界格式无效，已按继承系统处理: ${sourceTabId}`),
-  )
+  const context = copyColumns(db, sourceTabId, targetTabId, CONTEXT_COLUMNS)
+  const { workPrompt, workspaceDirs, boundFolder } = context
   logger.info(
     `✅ 已复制 Tab 工作上下文配置: ${sourceTabId} -> ${targetTabId} ` +
-      `(工作提示词=${source.work_prompt ? `${source.work_prompt.length}字符` : '空'}, ` +
+      `(工作提示词=${workPrompt ? `${workPrompt.length}字符` : '空'}, ` +
       `安全边界=${workspaceDirs?.length ? workspaceDirs.join(', ') : '继承系统'}, ` +
-      `项目目录=${source.bound_folder || '空'})`,
+      `项目目录=${boundFolder || '空'})`,
   )
+  return context
+}
+
+/** As above, with the source's profiles and skills. */
+export function copyTabSettings(db: Database, sourceTabId: string, targetTabId: string): TabContextConfig {
+  return copyColumns(db, sourceTabId, targetTabId, `${CONTEXT_COLUMNS}, ${PROFILE_COLUMNS}`)
+}
+
+function copyColumns(
+  db: Database,
+  sourceTabId: string,
+  targetTabId: string,
+  columns: string,
+): TabContextConfig {
+  const source = getTabConfig(db, sourceTabId)
+  if (!source) throw new Error(`源 Tab 配置不存在: ${sourceTabId}`)
+  const { changes } = db
+    .prepare(
+      `UPDATE agent_tabs SET (${columns}) = (SELECT ${columns} FROM agent_tabs WHERE id = ?) WHERE id = ?`,
+    )
+    .run(sourceTabId, targetTabId)
+  if (changes !== 1) throw new Error(`目标 Tab 配置不存在: ${targetTabId}`)
   return {
-    workPrompt: source.work_prompt,
-    workspaceDirs: workspaceDirs ?? null,
-    fullAccess: source.full_access === 1,
-    boundFolder: source.bound_folder,
+    workPrompt: source.workPrompt ?? null,
+    workspaceDirs: source.workspaceDirs ?? null,
+    fullAccess: source.fullAccess ?? false,
+    boundFolder: source.boundFolder ?? null,
   }
 }
 
