@@ -10,6 +10,7 @@ import {
   deleteTabMemoryFile,
   getMemoryFilePath,
 } from '#main/tools/memory-tool/memory-files.ts'
+import { resolveBoundFolderPath } from '#main/utils/path-security.ts'
 import { toAgentTabSummary } from '#shared/agent-tab-summary.ts'
 import { MAX_TABS } from '#shared/constants/app-info.ts'
 import { generateExecutionId, generateTabId } from '#shared/utils/identifiers.ts'
@@ -18,7 +19,7 @@ import { sleep } from '#shared/utils/waiting.ts'
 import type { AgentTab } from '#types/agent-tab.ts'
 import type { TabUpdate } from '#types/event-payloads.ts'
 import { DEFAULT_AGENT_NAME } from './legacy-titles.ts'
-import { createScheduledTaskTool, resolveBoundFolderPath } from './neighbours.ts'
+import { createScheduledTaskTool } from './neighbours.ts'
 import { MAIN_TAB_ID, readMainTab, readStoredTab, storeTab } from './stored-tabs.ts'
 import { TabHistories } from './tab-histories.ts'
 import { compareTabs, getOrderOfNewTab, placeBehind } from './tab-order.ts'
