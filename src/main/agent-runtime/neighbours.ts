@@ -16,6 +16,7 @@ import type {
 export { getGatewayInstance } from '#main/base/gateway-slot.ts'
 export { shouldUseServerBilling } from '#main/model-quota/server-billing.ts'
 export { buildRuntimeLine, buildRuntimeParams, buildTimeSection } from '#main/prompts/runtime-section.ts'
+export { extractBashMutationPaths } from '#main/tools/bash-mutation-paths.ts'
 export { executeDirectTool } from '#main/tools/direct-tool.ts'
 export { getMemoryContent } from '#main/tools/memory-tool/memory-files.ts'
 export {
@@ -139,9 +140,4 @@ export interface DisallowedCommandPath {
  */
 export function findDisallowedCommandPath(query: CommandPathQuery): DisallowedCommandPath | undefined {
   return { inputPath: query.command, resolvedPath: query.cwd }
-}
-
-/** Stand-in: finds no file that a command writes. */
-export function extractBashMutationPaths(_command: string, _workspaceDir: string): string[] {
-  return []
 }
