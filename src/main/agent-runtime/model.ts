@@ -2,30 +2,18 @@ import type { RuntimeModel, RuntimeModelCompat } from '#main/agent-loop/contract
 import type { ActiveModelConfig } from '#main/config/model.ts'
 import { getConfig } from '#main/config/model.ts'
 import { SystemConfigStore } from '#main/database/system-config-store.ts'
-import { getModelInputCapabilities } from '#main/utils/model-capabilities.ts'
-import { getContextWindowFromModelId, getMaxTokensFromModelId } from '#main/utils/model-info-fetcher.ts'
 import { KORVANE_USER_AGENT } from '#shared/constants/app-info.ts'
+import { getModelInputCapabilities } from '#shared/model-catalogue/model-capabilities.ts'
+import { findModelFact } from '#shared/model-catalogue/model-facts.ts'
+import {
+  getContextWindowFromModelId,
+  getMaxTokensFromModelId,
+} from '#shared/model-catalogue/model-info-fetcher.ts'
 import { createLogger } from '#shared/utils/logger.ts'
 import type { ModelApiType, ModelConfig } from '#types/config.ts'
 import type { RuntimeConfig } from './contract.ts'
 
 const logger = createLogger('AgentRuntime')
-
-/** These models refuse a fixed budget of thinking tokens; they take an effort level. */
-const ADAPTIVE_THINKING_MODEL_IDS: readonly string[] = [
-  'claude-sonnet-5-5',
-  'claude-sonnet-5',
-  'claude-sonnet-4-6',
-  'claude-opus-5-5',
-  'claude-opus-5',
-  'claude-opus-4-8',
-  'claude-opus-4-7',
-  'claude-opus-4-6',
-  'claude-haiku-5-5',
-  'claude-haiku-4-5-20251001',
-  'claude-fable-5-1',
-  'claude-fable-5',
-]
 
 /** Long cache retention costs extra, and many endpoints for chat completions know no `developer` role. */
 const MODEL_COMPAT: Record<ModelApiType, RuntimeModelCompat | undefined> = {
@@ -123,7 +111,7 @@ function buildModel(config: ActiveModelConfig, providerType: string, limits: Lim
 
   const api = Object.hasOwn(MODEL_COMPAT, apiType) ? apiType : 'openai-completions'
   let compat = MODEL_COMPAT[api]
-  if (api === 'anthropic-messages' && ADAPTIVE_THINKING_MODEL_IDS.includes(modelId)) {
+  if (api === 'anthropic-messages' && findModelFact(modelId, 'adaptiveThinking')) {
     logger.info(`🧠 Claude 自适应思考已开启: modelId=${modelId}`)
     compat = { ...compat, forceAdaptiveThinking: true }
   }

@@ -1,16 +1,15 @@
 import type { RuntimeModel } from '#main/agent-loop/contract.ts'
 import { SystemConfigStore } from '#main/database/system-config-store.ts'
-import { BASE_RESPONSES_INSTRUCTIONS } from '#main/utils/openai-responses-instructions.ts'
+import { findModelFact } from '#shared/model-catalogue/model-facts.ts'
+import { BASE_RESPONSES_INSTRUCTIONS } from '#shared/model-catalogue/openai-responses-instructions.ts'
 import { createLogger } from '#shared/utils/logger.ts'
 
 const logger = createLogger('onPayload')
 
 export type RequestPayload = Record<string, unknown>
 
-/** Only the models that this format is made for understand its `reasoning` field. */
 export function adjustResponsesPayload(payload: RequestPayload, model: RuntimeModel): void {
-  const modelId = String(payload.model || model.id).toLowerCase()
-  if (!modelId.includes('gpt')) delete payload.reasoning
+  if (!findModelFact(String(payload.model || model.id), 'reasoningField')) delete payload.reasoning
   payload.instructions = BASE_RESPONSES_INSTRUCTIONS
 }
 

@@ -1,4 +1,7 @@
-import { getContextWindowFromModelId, getMaxTokensFromModelId } from '#main/utils/model-info-fetcher.ts'
+import {
+  getContextWindowFromModelId,
+  getMaxTokensFromModelId,
+} from '#shared/model-catalogue/model-info-fetcher.ts'
 import { createLogger } from '#shared/utils/logger.ts'
 import type { ModelConfigDraft, ModelConfigProfileDraft } from '#types/config.ts'
 import type { Database } from './database.ts'

@@ -1,6 +1,9 @@
 import type { AgentRuntime } from '#main/agent-runtime/runtime.ts'
 import { SystemConfigStore } from '#main/database/system-config-store.ts'
-import { getContextWindowFromModelId, getMaxTokensFromModelId } from '#main/utils/model-info-fetcher.ts'
+import {
+  getContextWindowFromModelId,
+  getMaxTokensFromModelId,
+} from '#shared/model-catalogue/model-info-fetcher.ts'
 import { createLogger } from '#shared/utils/logger.ts'
 import type { ModelConfig } from '#types/config.ts'
 import type { RuntimePool } from './runtime-pool.ts'

@@ -4,8 +4,9 @@ import {
   OPENAI_ORIGIN,
 } from '#shared/config/endpoints.ts'
 import { KORVANE_USER_AGENT } from '#shared/constants/app-info.ts'
+import { findModelFact } from '#shared/model-catalogue/model-facts.ts'
+import { getGptResponsesInstructions } from '#shared/model-catalogue/openai-responses-instructions.ts'
 import type { ModelApiType } from '#types/config.ts'
-import { getGptResponsesInstructions } from './openai-responses-instructions.ts'
 
 export interface AiMessage {
   role: 'system' | 'user' | 'assistant'
@@ -95,7 +96,7 @@ function buildGoogleBody({ modelId, messages, temperature, maxTokens, reasoningE
     generationConfig: {
       temperature,
       maxOutputTokens: maxTokens || undefined,
-      thinkingConfig: reasoningEffort === 'none' ? getLeastGoogleThinking(modelId) : undefined,
+      thinkingConfig: reasoningEffort === 'none' ? findModelFact(modelId, 'leastThinking') : undefined,
     },
   }
 }
@@ -104,13 +105,6 @@ function toGoogleParts(part: AiContentPart): object[] {
   if (part.type === 'text') return [{ text: part.text }]
   if (part.type !== 'image' || part.source.type !== 'base64') return []
   return [{ inline_data: { mime_type: part.source.media_type, data: part.source.data } }]
-}
-
-/** The newer models can't stop thinking altogether. */
-function getLeastGoogleThinking(modelId: string): object | undefined {
-  if (/gemini-3/i.test(modelId)) return { thinkingLevel: 'low' }
-  if (/gemini-2\.5/i.test(modelId)) return { thinkingBudget: /pro/i.test(modelId) ? 128 : 0 }
-  return undefined
 }
 
 function getAnthropicUrl(baseUrl: string): string {

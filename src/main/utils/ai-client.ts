@@ -3,6 +3,7 @@ import { getConfig } from '#main/config/model.ts'
 import { SystemConfigStore } from '#main/database/system-config-store.ts'
 import { checkModelQuotaForConfig } from '#main/model-quota/model-quota-guard.ts'
 import { isUrlOnDomain, KORVANE_GATEWAY_ORIGIN } from '#shared/config/endpoints.ts'
+import { getFallbackModelId } from '#shared/model-catalogue/model-fallback.ts'
 import { getErrorMessage } from '#shared/utils/errors.ts'
 import { createLogger } from '#shared/utils/logger.ts'
 import { stripThinkTags } from '#shared/utils/think-tags.ts'
@@ -11,7 +12,6 @@ import { type AiUsage, readAnswerUsage } from './ai-client-answer.ts'
 import { sendUntilAnswered, throwIfStopped } from './ai-client-attempts.ts'
 import { type AiMessage, type AiRequest, countCharacters } from './ai-client-request.ts'
 import { recordAiUsage } from './ai-client-usage.ts'
-import { getFallbackModelId } from './model-fallback.ts'
 
 const logger = createLogger('AI Client')
 

@@ -1,7 +1,10 @@
 import { MAX_MODEL_PROFILES } from '#main/database/model-config.ts'
+import {
+  getContextWindowFromModelId,
+  getMaxTokensFromModelId,
+} from '#shared/model-catalogue/model-info-fetcher.ts'
 import type { ModelConfigProfileDraft } from '#types/config.ts'
 import type { Result } from '#types/operation-answers.ts'
-import { getContextWindowFromModelId, getMaxTokensFromModelId } from './model-info-fetcher.ts'
 
 /** Fills the limits that are missing. Profiles beyond the most that are stored are left out. */
 export function normalizeAndValidateModelProfiles(

@@ -1,9 +1,9 @@
 import type { TranscriptMessage } from '#main/agent-loop/contract.ts'
 import { SystemConfigStore } from '#main/database/system-config-store.ts'
+import { getContextWindowFromModelId } from '#shared/model-catalogue/model-info-fetcher.ts'
 import { safeJsonStringify } from '#shared/utils/json.ts'
 import { createLogger } from '#shared/utils/logger.ts'
 import { countWideCharacters } from '#shared/utils/wide-characters.ts'
-import { getContextWindowFromModelId } from './model-info-fetcher.ts'
 
 // Quick estimates that size requests. Billing and the usage counters don't use them.
 

@@ -4,7 +4,9 @@ import { getContextWindowFromModelId, getMaxTokensFromModelId } from './model-in
 test.each([
   ['Claude-3-5-Sonnet', 200_000, 8192],
   ['claude-3-opus', 200_000, 128_000],
-  ['claude-haiku-4-5-20251001', 200_000, 128_000],
+  ['claude-haiku-4-5-20251001', 200_000, 64_000],
+  ['claude-opus-4-1', 200_000, 32_000],
+  ['claude-sonnet-4-6', 200_000, 128_000],
   ['anthropic/sonnet-4-of-claude-3-5', 200_000, 128_000],
   ['grok-4.6', 300_000, 128_000],
   ['o3-mini', 160_000, 100_000],
@@ -17,6 +19,7 @@ test.each([
   ['qwen3.6-flash', 250_000, 32_768],
   ['deepseek-reasoner', 164_000, 8192],
   ['deepseek-v4-pro', 500_000, 64_000],
+  ['gemini-3.7-flash', 500_000, 65_536],
   ['gemini-2.5-pro', 500_000, 65_536],
   ['gemini-1.5-flash', 500_000, 8192],
   ['mimo-v2-pro', 500_000, 128_000],
