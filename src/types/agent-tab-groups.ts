@@ -13,6 +13,6 @@ export interface AgentTabGroup {
   tabIds: string[]
   /** The place among the sidebar's top-level entries; may be a fraction. */
   sortOrder: number
-  /** Only on groups that the Agent API made. */
-  apiCreated?: true
+  /** Made through the Agent API, which may delete only such groups. */
+  apiCreated?: boolean
 }

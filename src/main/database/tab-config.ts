@@ -339,6 +339,11 @@ export function updateTabBoundFolder(db: Database, tabId: string, folder?: strin
   logger.info(`📁 已更新 Tab 绑定文件夹: ${tabId} -> ${folder || '(解绑)'}`)
 }
 
+/** Answers how many tabs belonged to the connector. */
+export function renameTabConnector(db: Database, oldId: string, newId: string): number {
+  return db.prepare('UPDATE agent_tabs SET connector_id = ? WHERE connector_id = ?').run(newId, oldId).changes
+}
+
 export interface TabContextConfig {
   workPrompt: string | null
   workspaceDirs: string[] | null

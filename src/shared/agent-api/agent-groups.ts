@@ -1,27 +1,10 @@
 import { generateShortId } from '#shared/utils/identifiers.ts'
+import type { AgentTabGroup, AgentTabGroups } from '#types/agent-tab-groups.ts'
 
 // The sidebar's groups of agents: one document, which page and Agent API share. Each operation reads it afresh and
 // writes it whole, without a pause between, so that two changes never overwrite each other.
 
 export const AGENT_TAB_GROUPS_SETTING_KEY = 'agent_tab_groups'
-
-export interface AgentTabGroup {
-  id: string
-  name: string
-  /** The members, in display order. */
-  tabIds: string[]
-  /** The place among the sidebar's items, smaller first. */
-  sortOrder: number
-  /** Only such a group may be deleted through the Agent API. */
-  apiCreated: boolean
-}
-
-export interface AgentTabGroups {
-  version: 1
-  groups: AgentTabGroup[]
-  /** The ids of the groups that the sidebar shows expanded. */
-  expandedGroupKeys: string[]
-}
 
 /** Where the document is kept: the app settings. */
 export interface GroupStore {
