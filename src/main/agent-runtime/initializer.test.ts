@@ -25,8 +25,8 @@ const bodyOf = (server: ModelServer, index = 0) => server.requests[index]?.body 
 test('the work prompt leads every request, right behind the system prompt, and stays out of the transcript', async () => {
   await using server = await startModelServer(() => ['好'])
   const initializer = new AgentInitializer(home.folder, 'tab-1', createModel(server), 'key')
-  const { agent, tools } = await initializer.initialize()
-  await initializer.initializeSystemPrompt(agent, tools)
+  const { agent } = await initializer.initialize()
+  await initializer.initializeSystemPrompt(agent)
   await agent.prompt('一')
   const tab = { id: 'tab-1', title: '', type: 'manual', memoryFile: null, agentName: null } as const
   const store = SystemConfigStore.getInstance()
@@ -92,7 +92,7 @@ test('a rebuilt agent keeps the transcript if asked to; a short system prompt st
   vi.spyOn(SystemConfigStore, 'getInstance').mockImplementationOnce(() => {
     throw new Error('坏')
   })
-  const prompt = await initializer.initializeSystemPrompt(agent, tools)
+  const prompt = await initializer.initializeSystemPrompt(agent)
   expect(prompt).toBe('你是 Korvane，一个运行在桌面的 AI 助手。')
   await agent.prompt('你好')
 

@@ -9,7 +9,7 @@ import type { ModelConfig } from '#types/config.ts'
 import { installApiErrorLog } from './api-error-log.ts'
 import type { RuntimeToolHooks } from './contract.ts'
 import { createStreamFn } from './guarded-stream.ts'
-import { buildRuntimeParams, buildSystemPrompt, loadContextFiles, ToolLoader } from './neighbours.ts'
+import { buildSystemPrompt, ToolLoader } from './neighbours.ts'
 import { addProviderRouting, adjustResponsesPayload, type RequestPayload } from './request-payload.ts'
 import { withDefaultSequentialExecution } from './tool-guard.ts'
 
@@ -107,18 +107,10 @@ export class AgentInitializer {
   }
 
   /** Builds the tab's system prompt and writes it into the agent. Never fails: a short prompt stands in. */
-  async initializeSystemPrompt(agent: AgentLoop, tools: AgentTool[]): Promise<string> {
+  async initializeSystemPrompt(agent: AgentLoop): Promise<string> {
     let prompt: string
     try {
-      const settings = SystemConfigStore.getInstance().getWorkspaceSettings()
-      const params = {
-        ...settings,
-        ...buildRuntimeParams({ model: this.#model.id, sessionId: this.#sessionId }),
-        workspaceDir: this.#workspaceDir,
-        toolNames: tools.map((tool) => tool.name),
-        contextFiles: loadContextFiles(settings),
-      }
-      prompt = await buildSystemPrompt(params, this.#sessionId)
+      prompt = await buildSystemPrompt(this.#sessionId)
     } catch (error) {
       logger.error('❌ 系统提示词初始化失败:', error)
       prompt = FALLBACK_SYSTEM_PROMPT

@@ -1,9 +1,7 @@
 import type { AgentTool } from '#main/agent-loop/contract.ts'
 import type { McpInvocationSource } from '#main/base/gateway.ts'
 import { resolveWorkspacePath } from '#main/base/paths.ts'
-import type { RuntimeParams } from '#main/prompts/runtime-section.ts'
 import { assertPathAllowed } from '#main/utils/path-security.ts'
-import type { WorkspaceSettings } from '#types/config.ts'
 import type {
   McpToolTaskScope,
   McpToolViewController as McpToolViewControllerContract,
@@ -16,6 +14,8 @@ import type {
 export { getGatewayInstance } from '#main/base/gateway-slot.ts'
 export { shouldUseServerBilling } from '#main/model-quota/server-billing.ts'
 export { buildRuntimeLine, buildRuntimeParams, buildTimeSection } from '#main/prompts/runtime-section.ts'
+export { buildSystemPrompt } from '#main/prompts/system-prompt.ts'
+export { buildWorkspaceSection } from '#main/prompts/workspace-section.ts'
 export { extractBashMutationPaths } from '#main/tools/bash-mutation-paths.ts'
 export { executeDirectTool } from '#main/tools/direct-tool.ts'
 export { getMemoryContent } from '#main/tools/memory-tool/memory-files.ts'
@@ -82,39 +82,6 @@ export const McpToolViewController: new (sessionId: string) => McpToolViewContro
   }
 
   assertToolCallAllowed(_agentToolName: string): void {}
-}
-
-export interface ContextFile {
-  path: string
-  content: string
-  truncated: boolean
-  originalLength: number
-}
-
-/** Stand-in: no project context. */
-export function loadContextFiles(_settings: WorkspaceSettings): ContextFile[] {
-  return []
-}
-
-export interface SystemPromptParams extends RuntimeParams {
-  workspaceDir: string
-  scriptDir: string
-  skillDirs: string[]
-  defaultSkillDir: string
-  imageDir: string
-  memoryDir: string
-  toolNames: string[]
-  contextFiles: ContextFile[]
-}
-
-/** Stand-in: the identity alone. */
-export async function buildSystemPrompt(_params: SystemPromptParams, _sessionId: string): Promise<string> {
-  return '你是 Korvane，一个运行在桌面的 AI 助手。'
-}
-
-/** Stand-in: no lines about the security boundary. */
-export async function buildWorkspaceSection(_sessionId: string): Promise<string[]> {
-  return []
 }
 
 export interface CommandPathQuery {

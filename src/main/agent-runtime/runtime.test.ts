@@ -363,7 +363,7 @@ test('an MCP task brings its catalogue and its tools, and the built-in ones outl
     ['look'],
   ])
   const prompt = runtime.getSystemPrompt()
-  expect(getTexts(server, 0, 'system')).toEqual([`${prompt}\n\n## MCP`])
+  expect(getTexts(server, 0, 'system')).toEqual([`${prompt.trimEnd()}\n\n## MCP`])
   expect(getTexts(server, 3, 'system')).toEqual([prompt])
 })
 
@@ -375,7 +375,7 @@ test('fast mode replaces the system prompt from the next message on', async () =
   runtime.setFastMode(false)
   await read(runtime.sendMessage('二'))
   expect(getTexts(server, 0, 'system')[0]).toMatch(
-    /^## 身份信息\n你的名字: Korvane\n用户称呼: .+\n## 模式\n当前处于 Fast 模式/,
+    /\n## 身份信息\n你的名字: Korvane\n用户称呼: .+\n## 模式\n当前处于 Fast 模式/,
   )
   expect(getTexts(server, 1, 'system')).toEqual([runtime.getSystemPrompt()])
 })

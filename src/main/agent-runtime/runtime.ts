@@ -279,7 +279,7 @@ export class AgentRuntime {
 
   async #buildSystemPrompt(): Promise<string> {
     await this.#ready
-    return this.#initializer.initializeSystemPrompt(this.#getAgent(), this.#tools.current)
+    return this.#initializer.initializeSystemPrompt(this.#getAgent())
   }
 
   #rebuildSystemPromptInBackground(): void {

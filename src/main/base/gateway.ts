@@ -70,6 +70,8 @@ export interface TabRegistry {
 /** The conversation histories, as those need them who reach them through the gateway. */
 export interface ConversationHistories {
   getSessionDir(): string
+  /** The folder of the tab's history. */
+  getSessionFilePath(tabId: string): string
   sessionExists(tabId: string): Promise<boolean>
   readTurnCount(tabId: string): Promise<number>
   writeTurnCount(tabId: string, userTurns: number, allowPruneReset?: boolean): Promise<void>
