@@ -1,12 +1,18 @@
 import { StrictMode } from 'react'
 import { createRoot } from 'react-dom/client'
-import { App } from './App.tsx'
-import { loadKeptState } from './state/kept-state.ts'
 import './styles/index.css'
+import { App } from './App.tsx'
+import { ConfirmProvider } from './components/ConfirmDialog/ConfirmProvider.tsx'
+import { ShortcutProvider } from './shortcuts/ShortcutProvider.tsx'
+import { loadKeptState } from './state/kept-state.ts'
 
 await loadKeptState().catch(console.error)
 createRoot(document.getElementById('root') as HTMLElement).render(
   <StrictMode>
-    <App />
+    <ShortcutProvider runtime="desktop">
+      <ConfirmProvider>
+        <App />
+      </ConfirmProvider>
+    </ShortcutProvider>
   </StrictMode>,
 )

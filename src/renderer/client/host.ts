@@ -27,3 +27,8 @@ export function isDesktopMode(): boolean {
 export function isMacPlatform(): boolean {
   return navigator.platform.toUpperCase().includes('MAC') || navigator.userAgent.includes('Macintosh')
 }
+
+/** As Node names it in the desktop, as the browser does elsewhere. */
+export function getHostPlatform(): string {
+  return window.hostChannels?.platform ?? navigator.platform
+}

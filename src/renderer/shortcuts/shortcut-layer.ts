@@ -11,3 +11,21 @@ export interface ShortcutLayer {
   /** Absent when only its own buttons close it. */
   dismiss?: () => void
 }
+
+/** What is open above the page, in the order of opening. */
+export class ShortcutLayerStack {
+  readonly #layers = new Map<string, ShortcutLayer>()
+
+  /** Answers the function that takes the layer away, unless another one has taken its place. */
+  register(layer: ShortcutLayer): () => void {
+    this.#layers.delete(layer.id)
+    this.#layers.set(layer.id, layer)
+    return () => {
+      if (this.#layers.get(layer.id) === layer) this.#layers.delete(layer.id)
+    }
+  }
+
+  getTop(): ShortcutLayer | undefined {
+    return [...this.#layers.values()].at(-1)
+  }
+}

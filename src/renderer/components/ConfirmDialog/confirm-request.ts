@@ -4,6 +4,8 @@ export interface ConfirmRequest {
   title?: string
   /** Its dangerous parts carry the class `confirm-danger-text`. */
   message: ReactNode
+  /** What follows can't be undone, or widens what an agent may do. */
+  danger?: boolean
   saveLabel?: string
   confirmLabel?: string
   cancelLabel?: string

@@ -1,0 +1,52 @@
+import { useEffect, useLayoutEffect, useRef } from 'react'
+import { useLatest } from '#renderer/shortcuts/use-shortcuts.ts'
+import './tooltip.css'
+
+interface TooltipBoxProps {
+  /** Where the element lies that the text is about. */
+  anchor: DOMRect
+  content: string
+  onClose: () => void
+}
+
+const EDGE = 8
+const GAP = 6
+
+export function TooltipBox({ anchor, content, onClose }: TooltipBoxProps) {
+  const box = useRef<HTMLDivElement>(null)
+  const close = useLatest(onClose)
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: other words take another size.
+  useLayoutEffect(() => {
+    if (box.current) placeTooltip(box.current, anchor)
+  }, [anchor, content])
+
+  useEffect(() => {
+    const end = new AbortController()
+    const options = { capture: true, signal: end.signal }
+    for (const name of ['mousedown', 'click', 'scroll', 'resize', 'blur']) {
+      window.addEventListener(name, () => close.current(), options)
+    }
+    document.addEventListener('visibilitychange', () => close.current(), options)
+    return () => end.abort()
+  }, [close])
+
+  return (
+    <div ref={box} role="tooltip" className="tooltip-content tip">
+      {content}
+    </div>
+  )
+}
+
+/** Above the element, or below it when there is no room. */
+function placeTooltip(box: HTMLElement, anchor: DOMRect): void {
+  const { width, height } = box.getBoundingClientRect()
+  const center = anchor.left + anchor.width / 2
+  const left = Math.min(Math.max(center - width / 2, EDGE), window.innerWidth - EDGE - width)
+  const isBelow = anchor.top - height - GAP < EDGE
+  const arrow = ((center - left) / width) * 100
+  box.classList.toggle('tooltip-below', isBelow)
+  box.style.left = `${left}px`
+  box.style.top = `${isBelow ? anchor.bottom + GAP : anchor.top - height - GAP}px`
+  box.style.setProperty('--arrow-offset', `${Math.min(Math.max(arrow, 10), 90)}%`)
+}
