@@ -97,6 +97,16 @@ test.each([
   },
 )
 
+test.each(['openai-completions', 'openai-responses', 'anthropic-messages', 'google-generative-ai'] as const)(
+  '%s: an answer is over although the service leaves the connection open',
+  async (api) => {
+    await using server = await startModelServer([['Hi', { stayOpen: true }]])
+    const agent = await createAgent(server, { model: createModel(server, api) })
+    await agent.prompt('Hi')
+    expect(agent.state.messages.at(-1)).toMatchObject({ stopReason: 'stop', usage: { output: 5 } })
+  },
+)
+
 test('tool calls run side by side only when all of their tools allow it', async () => {
   const run = async (executionMode?: 'parallel') => {
     const calls = [{ toolCall: 'first' }, { toolCall: 'second' }]

@@ -2,6 +2,7 @@ import { anthropicMessagesApi } from '@earendil-works/pi-ai/api/anthropic-messag
 import { googleGenerativeAIApi } from '@earendil-works/pi-ai/api/google-generative-ai.lazy'
 import { openAICompletionsApi } from '@earendil-works/pi-ai/api/openai-completions.lazy'
 import { openAIResponsesApi } from '@earendil-works/pi-ai/api/openai-responses.lazy'
+import { AnswerConnection } from './answer-connection.ts'
 import type { RuntimeModel, StreamFunction } from './contract.ts'
 
 export { createAssistantMessageEventStream } from '@earendil-works/pi-ai/utils/event-stream'
@@ -15,14 +16,33 @@ const modelClients = {
 }
 
 /** Makes one model request, trying again up to five times while the service is busy or out of reach. */
-export const streamModel: StreamFunction = (model, context, options) =>
-  modelClients[model.api].streamSimple(toClientModel(model), context, {
+export const streamModel: StreamFunction = (model, context, options) => {
+  const connection = new AnswerConnection(options?.fetch)
+  return modelClients[model.api].streamSimple(toClientModel(model), context, {
     ...options,
+    fetch: connection.fetch,
+    onProviderStreamEvent: (event) => {
+      if (isLastEvent(event as ProviderEvent)) connection.expectEnd()
+    },
     maxRetries: 5,
     cacheRetention: 'short',
     // The transcript is trimmed and rewritten between requests, so each one carries all of it.
     disableContinuation: true,
   })
+}
+
+interface ProviderEvent {
+  type?: string
+  /** Google's events have no types. */
+  candidates?: { finishReason?: string }[]
+}
+
+const LAST_EVENT_TYPES = ['message_stop', 'response.completed', 'response.incomplete', 'response.failed']
+
+/** Chat completions end with a line that their client knows. */
+function isLastEvent({ type = '', candidates }: ProviderEvent): boolean {
+  return LAST_EVENT_TYPES.includes(type) || Boolean(candidates?.[0]?.finishReason)
+}
 
 function toClientModel(model: RuntimeModel): RuntimeModel {
   let baseUrl = model.baseUrl.replace(/\/+$/, '')

@@ -1,6 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { AssistantMessageEvent, RuntimeModel, StreamFunction } from '#main/agent-loop/contract.ts'
 import { createAssistantMessageEventStream } from '#main/agent-loop/model-stream.ts'
+import { startModelServer } from '#test/support/model-server.ts'
+import { createRuntimeModel } from '#test/support/runtime-model.ts'
 import { answer, call } from '#test/support/transcript.ts'
 import { createStreamFn } from './guarded-stream.ts'
 
@@ -48,6 +50,24 @@ test('a request that fails outright is an error event too', async () => {
     { type: 'error', error: { role: 'assistant', model: 'm', content: [], errorMessage: '断了' } },
   ])
 })
+
+test.each(['openai-completions', 'openai-responses', 'anthropic-messages', 'google-generative-ai'] as const)(
+  '%s: log and failure tell why a request was refused, but not the key',
+  async (api) => {
+    const apiKey = 'geheim-12345'
+    const body = { error: { message: `无效的密钥 ${apiKey}` } }
+    await using server = await startModelServer([{ status: 401, body }])
+    const model = createRuntimeModel({ api, baseUrl: `${server.url}/v1` })
+    const context = { messages: [{ role: 'user', content: '你好', timestamp: 0 }] } as never
+    const failures: (string | undefined)[] = []
+    for await (const event of await createStreamFn()(model, context, { apiKey })) {
+      if (event.type === 'error') failures.push(event.error.errorMessage)
+    }
+    expect(failures).toEqual([expect.stringContaining('无效的密钥 ***')])
+    const log = vi.mocked(console.error).mock.calls.join('\n')
+    expect(log).toMatch(/🌐 API 错误: 401 Unauthorized - http:[^?\n]+\n.*🌐 错误详情: .*无效的密钥 \*\*\*/)
+  },
+)
 
 test('the caller can cancel the request', async () => {
   const cancellation = new AbortController()

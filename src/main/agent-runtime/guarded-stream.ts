@@ -9,11 +9,16 @@ import { createAssistantMessageEventStream, streamModel } from '#main/agent-loop
 import { createNoUsage } from '#main/agent-loop/no-usage.ts'
 import { getErrorMessage } from '#shared/utils/errors.ts'
 import { createLogger } from '#shared/utils/logger.ts'
+import { maskSecret } from '#shared/utils/redact-secrets.ts'
+import { createLoggedFetch } from './api-error-log.ts'
 import { ToolCallArgumentGuard } from './tool-guard.ts'
 
 const logger = createLogger('ToolCallArgumentGuard')
 
-/** Model requests that end as soon as the arguments of a tool call in the answer grow out of bounds. */
+/**
+ * Model requests that end as soon as the arguments of a tool call in the answer grow out of bounds. What goes wrong is
+ * told without the key.
+ */
 export function createStreamFn(requestModel: StreamFunction = streamModel): StreamFunction {
   return (model, context, options) => {
     const cancellation = new AbortController()
@@ -21,8 +26,10 @@ export function createStreamFn(requestModel: StreamFunction = streamModel): Stre
       ? AbortSignal.any([options.signal, cancellation.signal])
       : cancellation.signal
     const output = createAssistantMessageEventStream()
-    const request = async () => requestModel(model, context, { ...options, signal })
-    void forwardEvents(request, output, model, cancellation)
+    const { apiKey = '' } = options ?? {}
+    const request = async () =>
+      requestModel(model, context, { ...options, signal, fetch: createLoggedFetch(apiKey) })
+    void forwardEvents(request, output, model, cancellation, apiKey)
     return output
   }
 }
@@ -32,6 +39,7 @@ async function forwardEvents(
   output: AssistantMessageEventStream,
   model: RuntimeModel,
   cancellation: AbortController,
+  apiKey: string,
 ): Promise<void> {
   const guard = new ToolCallArgumentGuard()
   let message: AssistantMessage | undefined
@@ -39,11 +47,12 @@ async function forwardEvents(
     for await (const event of await request()) {
       message = getMessage(event)
       checkArguments(guard, event)
+      if (message.errorMessage) message.errorMessage = maskSecret(message.errorMessage, apiKey)
       output.push(event)
       if (event.type === 'done' || event.type === 'error') break
     }
   } catch (thrown) {
-    const error = thrown instanceof Error ? thrown : new Error(getErrorMessage(thrown))
+    const error = new Error(maskSecret(getErrorMessage(thrown), apiKey))
     logger.error(error.message)
     cancellation.abort(error)
     output.push({ type: 'error', reason: 'error', error: createFailedMessage(error, model, message) })

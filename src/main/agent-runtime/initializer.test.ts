@@ -8,14 +8,10 @@ import { AgentInitializer } from './initializer.ts'
 import { ToolLoader } from './neighbours.ts'
 
 const home = provideTemporaryHome()
-const { fetch } = globalThis
 beforeEach(() => {
   for (const method of ['log', 'warn', 'error'] as const) vi.spyOn(console, method).mockReturnValue()
 })
-afterEach(() => {
-  vi.restoreAllMocks()
-  globalThis.fetch = fetch
-})
+afterEach(() => vi.restoreAllMocks())
 
 const createModel = (server: ModelServer, fields: Partial<RuntimeModel> = {}) =>
   createRuntimeModel({ id: 'm', name: 'm', baseUrl: `${server.url}/v1`, ...fields })

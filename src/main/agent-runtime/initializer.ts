@@ -6,7 +6,6 @@ import { createAfterToolCall, createBeforeToolCall } from '#main/agent-runtime/t
 import { SystemConfigStore } from '#main/database/system-config-store.ts'
 import { createLogger } from '#shared/utils/logger.ts'
 import type { ModelConfig } from '#types/config.ts'
-import { installApiErrorLog } from './api-error-log.ts'
 import type { RuntimeToolHooks } from './contract.ts'
 import { createStreamFn } from './guarded-stream.ts'
 import { buildSystemPrompt, ToolLoader } from './neighbours.ts'
@@ -49,7 +48,6 @@ export class AgentInitializer {
     const tools = await this.loadTools()
     const agent = await this.#createAgent({ systemPrompt: '', tools, messages: [] })
     logger.info('✅ Agent 实例创建完成')
-    installApiErrorLog(() => this.#model.baseUrl)
     return { agent, tools }
   }
 

@@ -4,6 +4,7 @@ import { text as readText } from 'node:stream/consumers'
 import { KORVANE_WEBSITE_ORIGIN } from '#shared/config/endpoints.ts'
 import { getErrorMessage, getSafeErrorMessage } from '#shared/utils/errors.ts'
 import { createLogger } from '#shared/utils/logger.ts'
+import { maskSecret } from '#shared/utils/redact-secrets.ts'
 import { sleep } from '#shared/utils/waiting.ts'
 import { type AiAnswer, describeEmptyAiResponse, readAnswerText } from './ai-client-answer.ts'
 import { type AiRequest, buildAiRequest, countCharacters } from './ai-client-request.ts'
@@ -50,7 +51,7 @@ export async function sendUntilAnswered(
       throw explainEmptyAnswer(answer, request, url)
     } catch (error) {
       throwIfStopped(stop)
-      const reason = getSafeErrorMessage(maskKey(getErrorMessage(error), request.apiKey))
+      const reason = getSafeErrorMessage(maskSecret(getErrorMessage(error), request.apiKey))
       if (error instanceof LastingFailure) throw createFailure(reason, '')
       if (retries === MAX_RETRIES) throw createFailure(reason, ` (已重试 ${MAX_RETRIES} 次)`)
 
@@ -91,7 +92,7 @@ export function throwIfStopped(stop: AbortSignal): void {
 function explainEmptyAnswer(answer: AiAnswer, request: AiRequest, url: string): Error {
   const { apiType, apiKey, modelId, maxTokens, messages } = request
   const json = JSON.stringify(answer, (_name, value) =>
-    typeof value === 'string' ? maskKey(value, apiKey) : value,
+    typeof value === 'string' ? maskSecret(value, apiKey) : value,
   )
   const { summary, fatal } = describeEmptyAiResponse(JSON.parse(json), apiType)
   const circumstances = [
@@ -107,12 +108,6 @@ function explainEmptyAnswer(answer: AiAnswer, request: AiRequest, url: string): 
   logger.warn(`⚠️ 空响应原始返回(截断): ${getSafeErrorMessage(json).slice(0, 800)}`)
   const message = `AI 返回空响应（${summary}）`
   return fatal ? new LastingFailure(message) : new Error(message)
-}
-
-/** Services like to quote the key that they were sent. */
-function maskKey(text: string, apiKey: string): string {
-  // A shorter one is a placeholder, and would occur in any text.
-  return apiKey.length < 8 ? text : text.replaceAll(apiKey, '***')
 }
 
 function createFailure(reason: string, retryNote: string): Error {

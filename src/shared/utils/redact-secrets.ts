@@ -20,3 +20,9 @@ const SECRET_FORMS: [RegExp, string][] = [
 export function redactSecrets(text: string): string {
   return SECRET_FORMS.reduce((result, [form, mask]) => result.replace(form, mask), text)
 }
+
+/** Masks a secret that is known, whatever stands around it: services like to quote the key that they were sent. */
+export function maskSecret(text: string, secret: string): string {
+  // A shorter one is a placeholder, and would occur in any text.
+  return secret.length < 8 ? text : text.replaceAll(secret, '***')
+}
