@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { createConfigDatabase } from '#test/support/config-store.ts'
+import { createConfigDatabase, failReadsOf } from '#test/support/config-store.ts'
 import {
   deleteConnectorConfig,
   getAllConnectorConfigs,
@@ -92,4 +92,26 @@ test('a code that another user holds is refused, and both records stay', () => {
   expect(getPairingRecordByCode(db, 'CODE02')?.userId).toBe('bob')
   deletePairingRecord(db, 'feishu-1', 'bob')
   expect(getAllPairingRecords(db, 'feishu-1')).toHaveLength(1)
+})
+
+test('only the first user of a connector may become its administrator, whatever cannot be read', () => {
+  vi.spyOn(console, 'error').mockReturnValue()
+  const save = (connectorId: string, userId: string) =>
+    savePairingRecord(db, connectorId, userId, `${connectorId}-${userId}`)
+  expect([save('feishu-1', 'ann'), save('feishu-1', 'ann'), save('feishu-1', 'bob')]).toEqual([
+    true,
+    false,
+    false,
+  ])
+  setAdminPairing(db, 'feishu-1', 'ann', true)
+
+  const failure = failReadsOf(db, 'connector_pairing')
+  expect(() => save('feishu-1', 'eve')).toThrow('disk I/O error')
+  expect([isAdminUser(db, 'feishu-1', 'ann'), isAdminUser(db, 'feishu-1', 'eve')]).toEqual([false, false])
+  expect([getPairingRecordByCode(db, 'feishu-1-ann'), getPairingRecordByUser(db, 'feishu-1', 'ann')]).toEqual(
+    [null, null],
+  )
+  expect(getAllPairingRecords(db)).toEqual([])
+  failure.mockRestore()
+  expect(getAllPairingRecords(db).map(({ userId }) => userId)).not.toContain('eve')
 })

@@ -53,6 +53,17 @@ test('rows are plain records, and an undefined value is stored as null', () => {
   expect(db.prepare('SELECT * FROM parents WHERE id = 2').get()).toBeUndefined()
 })
 
+test('a number that JavaScript cannot hold is refused, and read as the nearest one where it is stored', () => {
+  const insert = db.prepare('INSERT INTO parents (id) VALUES (?)')
+  for (const number of [1e17, -(2 ** 53), 2n ** 53n, Infinity])
+    expect(() => insert.run(number)).toThrow(RangeError)
+  insert.run(Number.MAX_SAFE_INTEGER)
+  db.exec('INSERT INTO parents (id) VALUES (5), (-100000000000000000), (100000000000000000)')
+  const ids = db.prepare<{ id: number }>('SELECT id FROM parents ORDER BY parents.id').all()
+  const { MIN_SAFE_INTEGER, MAX_SAFE_INTEGER } = Number
+  expect(ids.map(({ id }) => id)).toEqual([MIN_SAFE_INTEGER, 5, MAX_SAFE_INTEGER, MAX_SAFE_INTEGER])
+})
+
 test('deleting a row removes the rows that belong to it', () => {
   db.exec('INSERT INTO parents (id) VALUES (1); INSERT INTO children VALUES (1); DELETE FROM parents')
   expect(db.prepare('SELECT * FROM children').all()).toEqual([])

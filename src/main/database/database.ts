@@ -10,7 +10,7 @@ export interface Statement<Row = Record<string, SqlValue>> {
 }
 
 /** How long a call waits while another process writes to the same file. Waiting blocks the host. */
-const BUSY_TIMEOUT_MS = 100
+export const BUSY_TIMEOUT_MS = 100
 
 /** One open SQLite file. Every call is synchronous; failures are thrown with the engine's message. */
 export class Database {
@@ -39,12 +39,15 @@ export class Database {
     return new PreparedStatement<Row>(this.#connection.prepare(sql))
   }
 
-  /** Wraps `body` so that all of its statements take effect or none. Transactions don't nest. */
+  /**
+   * Wraps `body` so that all of its statements take effect or none. No other process can write between what it reads
+   * and what it writes. Transactions don't nest.
+   */
   transaction<Values extends unknown[], Result>(
     body: (...values: Values) => Result,
   ): (...values: Values) => Result {
     return (...values) => {
-      this.exec('BEGIN')
+      this.exec('BEGIN IMMEDIATE')
       try {
         const result = body(...values)
         this.exec('COMMIT')
@@ -67,6 +70,8 @@ class PreparedStatement<Row> implements Statement<Row> {
 
   constructor(statement: StatementSync) {
     this.#statement = statement
+    // Otherwise a single number that JavaScript can't hold makes its whole list unreadable.
+    statement.setReadBigInts(true)
   }
 
   get(...values: (SqlValue | undefined)[]): Row | undefined {
@@ -84,10 +89,25 @@ class PreparedStatement<Row> implements Statement<Row> {
 }
 
 function bindable(values: (SqlValue | undefined)[]): SqlValue[] {
-  return values.map((value) => value ?? null)
+  return values.map((value = null) => {
+    const isNumber = typeof value === 'number' || typeof value === 'bigint'
+    if (isNumber && Math.abs(Number(value)) > Number.MAX_SAFE_INTEGER) {
+      throw new RangeError(`数值超出可保存的范围: ${value}`)
+    }
+    return value
+  })
 }
 
 /** The engine's rows have no prototype, which structured clones and deep comparisons stumble over. */
-function toPlainRecord<Row>(row: object): Row {
-  return { ...row } as Row
+function toPlainRecord<Row>(row: Record<string, unknown>): Row {
+  const record = { ...row }
+  for (const [column, value] of Object.entries(record)) {
+    if (typeof value === 'bigint') record[column] = toSafeInteger(value)
+  }
+  return record as Row
+}
+
+/** The nearest number that JavaScript holds exactly. */
+function toSafeInteger(value: bigint): number {
+  return Math.max(Number.MIN_SAFE_INTEGER, Math.min(Number(value), Number.MAX_SAFE_INTEGER))
 }

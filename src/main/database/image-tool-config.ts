@@ -39,10 +39,6 @@ function renameRetiredModels(db: Database, rows: readonly ToolProfileRow[]): boo
   return hasRetiredProvider || hasRetiredModel
 }
 
-export function initImageToolConfigProfilesTable(db: Database): void {
-  imageProfiles.initTable(db)
-}
-
 export function clearImageToolConfigCache(): void {
   imageProfiles.clearCache()
 }

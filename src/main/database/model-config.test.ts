@@ -87,6 +87,9 @@ describe('saving the list', () => {
     }
     const withoutKey = draft('c', { apiKey: undefined as never })
     expect(() => saveModelConfigProfiles(db, [draft('b'), withoutKey])).toThrow('api_key')
+    expect(() => saveModelConfigProfile(db, draft('b', { contextWindow: 1e17 }))).toThrow(
+      '数值超出可保存的范围',
+    )
     expect(() => deleteModelConfigProfile(db, 'a')).toThrow('至少需要保留一个模型配置。')
     expect(ids()).toEqual(['a'])
   })

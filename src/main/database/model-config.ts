@@ -32,31 +32,6 @@ export function clearModelConfigCache(): void {
   activeConfigs = new WeakMap()
 }
 
-export function initModelConfigProfilesTable(db: Database): void {
-  db.exec(`
-    CREATE TABLE IF NOT EXISTS model_config_profiles (
-      id TEXT PRIMARY KEY,
-      name TEXT NOT NULL,
-      provider_type TEXT NOT NULL DEFAULT 'korvane',
-      provider_id TEXT NOT NULL,
-      provider_name TEXT NOT NULL,
-      base_url TEXT NOT NULL,
-      model_id TEXT NOT NULL,
-      api_type TEXT NOT NULL DEFAULT 'openai-completions',
-      api_key TEXT NOT NULL,
-      context_window INTEGER,
-      max_tokens INTEGER,
-      last_fetched INTEGER,
-      is_default INTEGER NOT NULL DEFAULT 0,
-      sort_order INTEGER NOT NULL DEFAULT 0,
-      created_at INTEGER NOT NULL,
-      updated_at INTEGER NOT NULL
-    );
-    CREATE INDEX IF NOT EXISTS idx_model_config_profiles_sort
-      ON model_config_profiles (sort_order ASC, updated_at DESC);
-  `)
-}
-
 /** Fills the address and the wire format of the hosted presets where they are empty. */
 export function normalizeKorvaneResponsesConfig<
   Config extends Pick<ModelConfigDraft, 'providerType' | 'providerId' | 'baseUrl' | 'apiType'>,
@@ -129,7 +104,6 @@ function toRow(config: ModelConfigDraft) {
  * would delete every profile.
  */
 export function readModelConfigProfiles(db: Database): ModelConfigProfile[] {
-  initModelConfigProfilesTable(db)
   return db
     .prepare<ModelConfigProfileRow>(
       'SELECT * FROM model_config_profiles ORDER BY sort_order ASC, updated_at DESC',
@@ -169,8 +143,7 @@ export function getModelConfigProfile(db: Database, id?: string | null): ModelCo
 
 /** Runs a change of the stored configurations, which takes effect whole or not at all. */
 export function changeModelConfigs<Result>(db: Database, change: () => Result): Result {
-  initModelConfigProfilesTable(db)
-  const result = changeProfiles(db, 'model_config_profiles', change)
+  const result = changeProfiles(db, change)
   clearModelConfigCache()
   return result
 }

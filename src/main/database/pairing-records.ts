@@ -31,8 +31,9 @@ function fromRow(row: PairingRow): PairingRecord {
 }
 
 /**
- * Begins the user's pairing anew. Fails when the code belongs to another user: replacing by code would delete
- * that user's record, so the caller draws another one.
+ * Begins the user's pairing anew. Answers whether the connector had no record before: its first user becomes the
+ * administrator. Fails when the code belongs to another user: replacing by code would delete that user's record, so
+ * the caller draws another one.
  */
 export function savePairingRecord(
   db: Database,
@@ -41,15 +42,20 @@ export function savePairingRecord(
   pairingCode: string,
   userName?: string | null,
   openId?: string | null,
-): void {
-  db.prepare(`
-    INSERT INTO connector_pairing (connector_id, user_id, pairing_code, user_name, open_id, created_at)
-    VALUES (?, ?, ?, ?, ?, ?)
-    ON CONFLICT (connector_id, user_id) DO UPDATE SET pairing_code = excluded.pairing_code,
-      user_name = excluded.user_name, open_id = excluded.open_id, created_at = excluded.created_at,
-      approved = 0, approved_at = NULL, is_admin = 0
-  `).run(connectorId, userId, pairingCode, userName, openId, Date.now())
+): boolean {
+  const isFirst = db.transaction(() => {
+    const other = db.prepare('SELECT 1 FROM connector_pairing WHERE connector_id = ?').get(connectorId)
+    db.prepare(`
+      INSERT INTO connector_pairing (connector_id, user_id, pairing_code, user_name, open_id, created_at)
+      VALUES (?, ?, ?, ?, ?, ?)
+      ON CONFLICT (connector_id, user_id) DO UPDATE SET pairing_code = excluded.pairing_code,
+        user_name = excluded.user_name, open_id = excluded.open_id, created_at = excluded.created_at,
+        approved = 0, approved_at = NULL, is_admin = 0
+    `).run(connectorId, userId, pairingCode, userName, openId, Date.now())
+    return other === undefined
+  })()
   logger.info('✅ Pairing 记录已保存:', { connectorId, userId, pairingCode, userName, openId })
+  return isFirst
 }
 
 /** Searches all connectors. Null when there is none and when the read fails. */
@@ -83,7 +89,10 @@ function findPairingRecord(db: Database, condition: string, ...values: string[])
   }
 }
 
-/** Newest first; those of all connectors when none is named. Empty when the read fails. */
+/**
+ * Newest first; those of all connectors when none is named. Empty when the read fails, so that it can't tell whether
+ * a user is the first: `savePairingRecord` does.
+ */
 export function getAllPairingRecords(db: Database, connectorId?: string): PairingRecord[] {
   try {
     const [condition, values] = connectorId ? ['WHERE connector_id = ?', [connectorId]] : ['', []]

@@ -51,16 +51,9 @@ function makeId(profiles: readonly { id?: string }[], prefix: string, time: numb
   return profiles.some((profile) => profile.id === id) ? makeId(profiles, prefix, time + 1) : id
 }
 
-/**
- * Runs a change of the table's rows, which takes effect whole or not at all. No other process can write between
- * what `change` reads and what it writes.
- */
-export function changeProfiles<Result>(db: Database, tableName: string, change: () => Result): Result {
-  const result = db.transaction(() => {
-    // Deletes nothing, but takes the write lock before anything is read.
-    db.exec(`DELETE FROM ${tableName} WHERE FALSE`)
-    return change()
-  })()
+/** Runs a change of a list, which takes effect whole or not at all. */
+export function changeProfiles<Result>(db: Database, change: () => Result): Result {
+  const result = db.transaction(change)()
   checkpoint(db)
   return result
 }

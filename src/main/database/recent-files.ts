@@ -42,21 +42,6 @@ function isRecentFileTarget(filePath: string, { allows }: Boundary): boolean {
   return isValidFilePath(filePath) && allows(resolved) && isFile(resolved)
 }
 
-export function initRecentFilesTable(db: Database): void {
-  db.exec(`
-    CREATE TABLE IF NOT EXISTS recent_files (
-      id INTEGER PRIMARY KEY AUTOINCREMENT,
-      tab_id TEXT NOT NULL,
-      file_path TEXT NOT NULL,
-      file_name TEXT NOT NULL,
-      action TEXT NOT NULL DEFAULT 'write',
-      updated_at INTEGER NOT NULL,
-      UNIQUE (tab_id, file_path)
-    );
-    CREATE INDEX IF NOT EXISTS idx_recent_files_tab_time ON recent_files (tab_id, updated_at DESC);
-  `)
-}
-
 /** False when the path may not be listed. */
 export function upsertRecentFile(
   db: Database,

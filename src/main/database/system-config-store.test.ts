@@ -2,11 +2,13 @@ import { spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { chmodSync, mkdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
+import { Worker } from 'node:worker_threads'
 import { expect, test, vi } from 'vitest'
 import { provideTemporaryHome } from '#test/support/config-store.ts'
 import { Database } from './database.ts'
 import { saveModelConfigProfile } from './model-config.ts'
 import { SystemConfigStore } from './system-config-store.ts'
+import { addSkillDir, addWorkspaceDir } from './workspace-settings.ts'
 
 const home = provideTemporaryHome()
 const databaseFile = () => path.join(home.folder, '.korvane', 'system-config.db')
@@ -138,10 +140,22 @@ test('a file that cannot be opened is named, left alone and tried again on the n
   expect(readFileSync(databaseFile(), 'utf8')).toBe(damaged)
 
   writeFileSync(databaseFile(), '')
-  const other = new Database(databaseFile()).exec('BEGIN EXCLUSIVE')
-  expect(() => SystemConfigStore.getInstance()).toThrow('database is locked')
-  other.close()
   expect(SystemConfigStore.getInstance().getAppSetting('language')).toBeNull()
+})
+
+test('a first start waits for another one that is making the tables', async () => {
+  mkdirSync(path.dirname(databaseFile()))
+  const script = `
+    const { workerData, parentPort } = require('node:worker_threads')
+    const db = new (require('node:sqlite').DatabaseSync)(workerData)
+    db.exec('BEGIN EXCLUSIVE; CREATE TABLE tool_disabled (tool_name TEXT PRIMARY KEY)')
+    parentPort.postMessage('begun')
+    setTimeout(() => db.exec('COMMIT'), 300)
+  `
+  const other = new Worker(script, { eval: true, workerData: databaseFile() })
+  await once(other, 'message')
+  expect(SystemConfigStore.getInstance().getDisabledTools()).toEqual([])
+  await once(other, 'exit')
 })
 
 test('a write that another process holds up fails and changes nothing', () => {
@@ -153,29 +167,49 @@ test('a write that another process holds up fails and changes nothing', () => {
   expect(store.getAppSetting('language')).toBe('en')
 })
 
-test('another process cannot change a list between its read and its replacement', () => {
+const model = { providerType: 'custom', providerId: 'own', providerName: 'Own', baseUrl: '', apiKey: '' }
+
+test.each<[string, (db: Database, entry: string) => unknown, () => string[] | undefined]>([
+  [
+    'models',
+    (db, modelId) => saveModelConfigProfile(db, { ...model, modelId }),
+    () =>
+      SystemConfigStore.getInstance()
+        .getModelConfigProfiles()
+        .map(({ modelId }) => modelId),
+  ],
+  [
+    'workspace folders',
+    addWorkspaceDir,
+    () => SystemConfigStore.getInstance().getWorkspaceSettings().workspaceDirs.slice(1),
+  ],
+  [
+    'skill folders',
+    addSkillDir,
+    () => SystemConfigStore.getInstance().getWorkspaceSettings().skillDirs.slice(1),
+  ],
+])('two processes that add to the list of %s lose nothing', (_list, add, read) => {
   const db = SystemConfigStore.getInstance().getDb()
   const other = new Database(databaseFile())
-  const model = { providerType: 'custom', providerId: 'own', providerName: 'Own', baseUrl: '', apiKey: '' }
-  const refused = vi.fn()
   try {
-    saveModelConfigProfile(db, {
-      ...model,
-      modelId: 'a',
-      // Asked for after the stored list was read.
-      get name() {
-        expect(() => saveModelConfigProfile(other, { ...model, modelId: 'b' })).toThrow('database is locked')
+    const prepare = db.prepare.bind(db)
+    const refused = vi.fn()
+    const spy = vi.spyOn(db, 'prepare').mockImplementation((sql) => {
+      // By now the list has been read.
+      if (sql.startsWith('INSERT')) {
+        expect(() => add(other, '/b')).toThrow('database is locked')
         refused()
-        return ''
-      },
+      }
+      return prepare(sql)
     })
+    add(db, '/a')
+    spy.mockRestore()
     expect(refused).toHaveBeenCalled()
-    saveModelConfigProfile(other, { ...model, modelId: 'c' })
+    add(other, '/c')
   } finally {
     other.close()
   }
-  const models = SystemConfigStore.getInstance().getModelConfigProfiles()
-  expect(models.map(({ modelId }) => modelId)).toEqual(['a', 'c'])
+  expect(read()).toEqual(['/a', '/c'])
 })
 
 test('a stored provider routing wins over the built-in one, even when it is empty', () => {

@@ -2,7 +2,7 @@ import { createSlot } from '#main/base/slot.ts'
 import { getErrorMessage } from '#shared/utils/errors.ts'
 import * as appSettings from './app-settings.ts'
 import * as connectors from './connector-config.ts'
-import { Database } from './database.ts'
+import { BUSY_TIMEOUT_MS, Database } from './database.ts'
 import { getConfigDatabasePath, preparePrivateFile } from './database-file.ts'
 import * as environment from './environment-config.ts'
 import * as images from './image-tool-config.ts'
@@ -45,8 +45,11 @@ export class SystemConfigStore {
     try {
       preparePrivateFile(filePath)
       db = new Database(filePath)
+      // Two first starts at once make the same tables: the second waits for the first.
+      db.pragma('busy_timeout = 5000')
       db.pragma('journal_mode = WAL')
       initTables(db)
+      db.pragma(`busy_timeout = ${BUSY_TIMEOUT_MS}`)
     } catch (error) {
       db?.close()
       throw new Error(`无法打开配置数据库 ${filePath}: ${getErrorMessage(error)}`, { cause: error })

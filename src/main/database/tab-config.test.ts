@@ -9,11 +9,15 @@ import {
   getAllPersistentTabs,
   getTabConfig,
   saveTabConfig,
+  updateTabApiCreated,
   updateTabBoundFolder,
   updateTabFastMode,
   updateTabFullAccess,
+  updateTabIdentity,
   updateTabLastActive,
+  updateTabMemoryFile,
   updateTabReplyMode,
+  updateTabSelectedModelConfigId,
   updateTabSkillWhitelist,
   updateTabSortOrder,
   updateTabTitle,
@@ -54,20 +58,43 @@ test('persistent tabs come back in list order', () => {
   expect(getTabConfig(db, 'passing')).toBeNull()
 })
 
+test('each setting reads back as it was written, and as absent once it was emptied', () => {
+  saveTabConfig(db, tab('a'))
+  saveTabConfig(db, tab('other'))
+  const other = getTabConfig(db, 'other')
+  const names = { title: 'Writer', agentName: 'Wren', memoryFile: 'memory-a.md' }
+  const rights = { fullAccess: true, apiCreated: true, fastMode: true, replyMode: 'direct' } as const
+  const texts = { selectedModelConfigId: 'glm', workPrompt: 'Be brief', boundFolder: '/w/project' }
+  const lists = { skillWhitelist: ['pdf'], workspaceDirs: ['/w'] }
+
+  updateTabIdentity(db, 'a', names.title, names.agentName)
+  updateTabMemoryFile(db, 'a', names.memoryFile)
+  updateTabFullAccess(db, 'a', true)
+  updateTabApiCreated(db, 'a', true)
+  updateTabFastMode(db, 'a', true)
+  updateTabReplyMode(db, 'a', 'direct')
+  updateTabSelectedModelConfigId(db, 'a', texts.selectedModelConfigId)
+  updateTabWorkPrompt(db, 'a', texts.workPrompt)
+  updateTabBoundFolder(db, 'a', texts.boundFolder)
+  updateTabSkillWhitelist(db, 'a', lists.skillWhitelist)
+  updateTabWorkspaceDirs(db, 'a', lists.workspaceDirs)
+  expect(getTabConfig(db, 'a')).toMatchObject({ ...names, ...rights, ...texts, ...lists })
+
+  for (const clear of [updateTabSelectedModelConfigId, updateTabWorkPrompt, updateTabBoundFolder])
+    clear(db, 'a', null)
+  for (const clear of [updateTabSkillWhitelist, updateTabWorkspaceDirs]) clear(db, 'a', [])
+  updateTabFastMode(db, 'a', false)
+  const cleared = Object.keys({ ...texts, ...lists, fastMode: true }).map((field) => [field, undefined])
+  expect(getTabConfig(db, 'a')).toMatchObject(Object.fromEntries(cleared))
+  expect(getTabConfig(db, 'other')).toEqual(other)
+})
+
 test('a whole-row save over an existing row keeps only rights, origin and a pending title', () => {
   saveTabConfig(db, tab('a', { fullAccess: true, apiCreated: true, pendingAutoTitleDefault: 'a' }))
   updateTabWorkPrompt(db, 'a', 'Be brief')
   updateTabFastMode(db, 'a', true)
   updateTabReplyMode(db, 'a', 'direct')
   updateTabSkillWhitelist(db, 'a', ['pdf'])
-  updateTabWorkspaceDirs(db, 'a', [])
-  expect(getTabConfig(db, 'a')).toMatchObject({
-    workPrompt: 'Be brief',
-    fastMode: true,
-    replyMode: 'direct',
-    skillWhitelist: ['pdf'],
-    workspaceDirs: undefined,
-  })
 
   const kept = { fullAccess: true, apiCreated: true, pendingAutoTitleDefault: 'a' }
   const reset = { workPrompt: undefined, fastMode: undefined, replyMode: 'agent', skillWhitelist: undefined }
@@ -103,6 +130,10 @@ test('a copied context replaces that of the target, also where it is empty', () 
   db.exec("UPDATE agent_tabs SET workspace_dirs = '[broken', reply_mode = 'other' WHERE id = 'source'")
   expect(copyTabContextConfig(db, 'source', 'target').workspaceDirs).toBeNull()
   expect(getTabConfig(db, 'source')).toMatchObject({ workspaceDirs: undefined, replyMode: undefined })
+  db.exec(
+    "UPDATE agent_tabs SET workspace_dirs = '[1, null, \"/w\"]', skill_whitelist = '{}' WHERE id = 'source'",
+  )
+  expect(getTabConfig(db, 'source')).toMatchObject({ workspaceDirs: ['/w'], skillWhitelist: undefined })
   expect(() => copyTabContextConfig(db, 'none', 'target')).toThrow('源 Tab 配置不存在: none')
   expect(() => copyTabContextConfig(db, 'source', 'none')).toThrow('目标 Tab 配置不存在: none')
 })

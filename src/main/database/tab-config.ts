@@ -1,6 +1,5 @@
 import { createLogger } from '#shared/utils/logger.ts'
 import type { TabReplyMode } from '#types/config.ts'
-import { addMissingColumn } from './columns.ts'
 import type { Database } from './database.ts'
 import { replaceRow } from './replace-row.ts'
 
@@ -38,25 +37,6 @@ export interface TabConfig {
 
 const logger = createLogger('TabConfig')
 
-/** In the order in which versions brought them; a new table has some of them from the start. */
-const LATER_COLUMNS = {
-  model_config: 'TEXT',
-  selected_model_config_id: 'TEXT',
-  work_prompt: 'TEXT',
-  skill_whitelist: 'TEXT',
-  workspace_dirs: 'TEXT',
-  full_access: 'INTEGER DEFAULT 0',
-  reply_mode: "TEXT DEFAULT 'agent'",
-  image_tool_config: 'TEXT',
-  selected_image_tool_config_id: 'TEXT',
-  selected_video_tool_config_id: 'TEXT',
-  sort_order: 'INTEGER DEFAULT 0',
-  bound_folder: 'TEXT',
-  fast_mode: 'INTEGER DEFAULT 0',
-  api_created: 'INTEGER DEFAULT 0',
-  pending_auto_title_default: 'TEXT',
-}
-
 interface TabRow {
   id: string
   title: string
@@ -82,60 +62,6 @@ interface TabRow {
   sort_order: number | null
   bound_folder: string | null
   fast_mode: number | null
-}
-
-/** Creates and upgrades the table; running it again changes nothing. */
-export function initTabConfigTable(db: Database): void {
-  db.exec(`
-    CREATE TABLE IF NOT EXISTS agent_tabs (
-      id TEXT PRIMARY KEY,
-      title TEXT NOT NULL,
-      type TEXT NOT NULL CHECK (type IN ('manual', 'task', 'connector')),
-      memory_file TEXT,
-      agent_name TEXT,
-      is_persistent INTEGER DEFAULT 1,
-      created_at INTEGER NOT NULL,
-      last_active_at INTEGER NOT NULL,
-      task_id TEXT,
-      connector_id TEXT,
-      conversation_id TEXT,
-      model_config TEXT,
-      selected_model_config_id TEXT,
-      selected_image_tool_config_id TEXT,
-      selected_video_tool_config_id TEXT,
-      full_access INTEGER DEFAULT 0,
-      api_created INTEGER DEFAULT 0,
-      pending_auto_title_default TEXT
-    )
-  `)
-  for (const [column, type] of Object.entries(LATER_COLUMNS)) {
-    try {
-      addMissingColumn(db, 'agent_tabs', column, type)
-    } catch (error) {
-      logger.warn(`⚠️ 添加字段失败: ${column}`, error)
-    }
-  }
-  renameOlderCustomerServiceTabs(db)
-  logger.info('✅ agent_tabs 表已初始化')
-}
-
-function renameOlderCustomerServiceTabs(db: Database): void {
-  const typesChanged = tryUpdate(db, "UPDATE agent_tabs SET type = 'connector' WHERE type = 'wecom_kf'")
-  if (typesChanged > 0) logger.info(`🔄 已将 ${typesChanged} 个 wecom_kf Tab 迁移为 connector 类型`)
-  const idsChanged = tryUpdate(
-    db,
-    "UPDATE agent_tabs SET connector_id = 'smart-kf' WHERE connector_id = 'wecom-kf'",
-  )
-  if (idsChanged > 0) logger.info(`🔄 已将 ${idsChanged} 个 wecom-kf Tab 迁移为 smart-kf`)
-}
-
-/** The tables of some versions refuse the newer value; such rows stay as they are. */
-function tryUpdate(db: Database, sql: string): number {
-  try {
-    return db.prepare(sql).run().changes
-  } catch {
-    return 0
-  }
 }
 
 /**
@@ -220,7 +146,7 @@ function parseStoredList(text: string | null, onInvalid?: () => void): string[] 
   if (!text) return undefined
   try {
     const value: unknown = JSON.parse(text)
-    return Array.isArray(value) ? value : undefined
+    return Array.isArray(value) ? value.filter((entry) => typeof entry === 'string') : undefined
   } catch {
     onInvalid?.()
     return undefined

@@ -1,6 +1,5 @@
 import { createLogger, type Logger } from '#shared/utils/logger.ts'
 import type { ToolConfigProfile, ToolConfigProfileDraft } from '#types/config.ts'
-import { addMissingColumn } from './columns.ts'
 import type { Database } from './database.ts'
 import { changeProfiles, chooseProfile, findDefaultPosition, replaceProfileRows } from './profile-list.ts'
 
@@ -47,25 +46,6 @@ export class ToolProfileList {
     this.#logger = createLogger(kind.logTag)
   }
 
-  initTable(db: Database): void {
-    const { tableName, defaultProvider } = this.#kind
-    db.exec(`
-      CREATE TABLE IF NOT EXISTS ${tableName} (
-        id TEXT PRIMARY KEY,
-        name TEXT NOT NULL,
-        provider TEXT NOT NULL DEFAULT '${defaultProvider}',
-        model TEXT NOT NULL,
-        api_url TEXT NOT NULL,
-        api_key TEXT NOT NULL,
-        is_default INTEGER NOT NULL DEFAULT 0,
-        sort_order INTEGER NOT NULL DEFAULT 0,
-        created_at INTEGER NOT NULL,
-        updated_at INTEGER NOT NULL
-      );
-      CREATE INDEX IF NOT EXISTS idx_${tableName}_sort ON ${tableName} (sort_order ASC, updated_at DESC);
-    `)
-  }
-
   clearCache(): void {
     this.#lists = new WeakMap()
   }
@@ -98,7 +78,6 @@ export class ToolProfileList {
    * failure would delete every profile.
    */
   read(db: Database): ToolConfigProfile[] {
-    this.initTable(db)
     let rows = this.#readRows(db)
     if (this.#kind.repairRows?.(db, rows)) rows = this.#readRows(db)
     return rows.map((row) => {
@@ -130,8 +109,7 @@ export class ToolProfileList {
 
   /** Runs a change of the list, which takes effect whole or not at all. */
   change<Result>(db: Database, change: () => Result): Result {
-    this.initTable(db)
-    const result = changeProfiles(db, this.#kind.tableName, change)
+    const result = changeProfiles(db, change)
     this.clearCache()
     return result
   }
@@ -188,7 +166,6 @@ export class ToolProfileList {
   selectForTab(db: Database, tabId: string, profileId?: string | null): void {
     const { selectionColumn, label } = this.#kind
     try {
-      addMissingColumn(db, 'agent_tabs', selectionColumn, 'TEXT')
       db.prepare(`UPDATE agent_tabs SET ${selectionColumn} = ? WHERE id = ?`).run(profileId, tabId)
     } catch (error) {
       this.#logger.error(`更新 Tab ${label}工具配置 ID 失败:`, error)

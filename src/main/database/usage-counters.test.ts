@@ -54,6 +54,12 @@ test('usage adds up by local day and model', () => {
   expect(getTokenUsage(db, day, '2026-01-10').map(({ modelId }) => modelId)).toEqual(['glm-5'])
 })
 
+test('a sum beyond what JavaScript can hold leaves the list readable', () => {
+  for (let count = 0; count < 2; count++) recordTokenUsage(db, 'glm-5.1', Number.MAX_SAFE_INTEGER, 1)
+  const [usage] = getTokenUsage(db, '2026-01-09', '2026-01-09')
+  expect(usage).toMatchObject({ inputTokens: Number.MAX_SAFE_INTEGER, outputTokens: 2 })
+})
+
 test('a text is estimated by its wide and narrow characters', () => {
   const sizes = { '': 0, a: 1, abc: 2, 你好: 2, 你好abc: 4, '😀': 1, かな한글ＡＢ: 6 }
   for (const [text, size] of Object.entries(sizes)) expect(estimateUsageTokens(text)).toBe(size)

@@ -25,10 +25,6 @@ function normalizeVideoEndpoint({ provider, model, apiUrl }: ToolEndpoint): Tool
   return { provider, model: provider === 'korvane-grok' ? GROK_VIDEO_MODEL : model, apiUrl }
 }
 
-export function initVideoToolConfigProfilesTable(db: Database): void {
-  videoProfiles.initTable(db)
-}
-
 export function clearVideoToolConfigCache(): void {
   videoProfiles.clearCache()
 }

@@ -183,51 +183,63 @@ export function saveKnowledgeBaseDir(db: Database, folder: string): void {
 }
 
 export function addSkillDir(db: Database, folder: string): WorkspaceSettings {
-  const settings = readWorkspaceSettings(db)
-  if (settings.skillDirs.includes(folder)) throw new Error(`Skill 目录已存在: ${folder}`)
-  const skillDirs = [...settings.skillDirs, folder]
-  saveSkillDirs(db, skillDirs)
-  return { ...settings, skillDirs }
+  return changeWorkspaceSettings(db, (settings) => {
+    if (settings.skillDirs.includes(folder)) throw new Error(`Skill 目录已存在: ${folder}`)
+    const skillDirs = [...settings.skillDirs, folder]
+    saveSkillDirs(db, skillDirs)
+    return { skillDirs }
+  })
 }
 
 export function removeSkillDir(db: Database, folder: string): WorkspaceSettings {
-  const settings = readWorkspaceSettings(db)
-  if (folder === settings.defaultSkillDir) {
-    throw new Error('不能删除默认 Skill 目录，请先设置其他目录为默认目录')
-  }
-  if (!settings.skillDirs.includes(folder)) throw new Error(`Skill 目录不存在: ${folder}`)
-  const skillDirs = withoutFirst(settings.skillDirs, folder)
-  saveSkillDirs(db, skillDirs)
-  return { ...settings, skillDirs }
+  return changeWorkspaceSettings(db, (settings) => {
+    if (folder === settings.defaultSkillDir) {
+      throw new Error('不能删除默认 Skill 目录，请先设置其他目录为默认目录')
+    }
+    if (!settings.skillDirs.includes(folder)) throw new Error(`Skill 目录不存在: ${folder}`)
+    const skillDirs = withoutFirst(settings.skillDirs, folder)
+    saveSkillDirs(db, skillDirs)
+    return { skillDirs }
+  })
 }
 
 export function setDefaultSkillDir(db: Database, folder: string): WorkspaceSettings {
-  const settings = readWorkspaceSettings(db)
-  if (!settings.skillDirs.includes(folder)) throw new Error(`Skill 目录不在列表中: ${folder}`)
-  saveDefaultSkillDir(db, folder)
-  return { ...settings, defaultSkillDir: folder }
+  return changeWorkspaceSettings(db, (settings) => {
+    if (!settings.skillDirs.includes(folder)) throw new Error(`Skill 目录不在列表中: ${folder}`)
+    saveDefaultSkillDir(db, folder)
+    return { defaultSkillDir: folder }
+  })
 }
 
 export function addWorkspaceDir(db: Database, folder: string): WorkspaceSettings {
-  const settings = readWorkspaceSettings(db)
-  if (settings.workspaceDirs.includes(folder)) throw new Error(`安全边界目录已存在: ${folder}`)
-  return changeWorkspaceDirs(db, settings, [...settings.workspaceDirs, folder])
+  return changeWorkspaceSettings(db, ({ workspaceDirs }) => {
+    if (workspaceDirs.includes(folder)) throw new Error(`安全边界目录已存在: ${folder}`)
+    return replaceWorkspaceDirs(db, [...workspaceDirs, folder])
+  })
 }
 
 export function removeWorkspaceDir(db: Database, folder: string): WorkspaceSettings {
-  const settings = readWorkspaceSettings(db)
-  if (settings.workspaceDirs.length <= 1) throw new Error('至少需要保留一个工作目录')
-  if (!settings.workspaceDirs.includes(folder)) throw new Error(`工作目录不存在: ${folder}`)
-  return changeWorkspaceDirs(db, settings, withoutFirst(settings.workspaceDirs, folder))
+  return changeWorkspaceSettings(db, ({ workspaceDirs }) => {
+    if (workspaceDirs.length <= 1) throw new Error('至少需要保留一个工作目录')
+    if (!workspaceDirs.includes(folder)) throw new Error(`工作目录不存在: ${folder}`)
+    return replaceWorkspaceDirs(db, withoutFirst(workspaceDirs, folder))
+  })
 }
 
-function changeWorkspaceDirs(
-  db: Database,
-  settings: WorkspaceSettings,
-  workspaceDirs: string[],
-): WorkspaceSettings {
+function replaceWorkspaceDirs(db: Database, workspaceDirs: string[]): Partial<WorkspaceSettings> {
   saveWorkspaceDirs(db, workspaceDirs)
-  return { ...settings, workspaceDirs, workspaceDir: workspaceDirs[0] ?? settings.workspaceDir }
+  return { workspaceDirs, workspaceDir: workspaceDirs[0] }
+}
+
+/** Answers the settings with what `change` has saved. Nobody else can write between its reading and its saving. */
+function changeWorkspaceSettings(
+  db: Database,
+  change: (settings: WorkspaceSettings) => Partial<WorkspaceSettings>,
+): WorkspaceSettings {
+  return db.transaction(() => {
+    const settings = readWorkspaceSettings(db)
+    return { ...settings, ...change(settings) }
+  })()
 }
 
 function withoutFirst(folders: string[], folder: string): string[] {
