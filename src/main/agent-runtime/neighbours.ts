@@ -24,6 +24,7 @@ export {
   wrapToolWithAbortSignal,
   wrapToolWithDuplicateDetection,
 } from '#main/tools/tool-abort.ts'
+export { findDisallowedCommandPath } from '#main/utils/command-path-security.ts'
 export { isAllowedFileDrawerFile } from '#main/utils/file-drawer-path.ts'
 
 /** Where a file tool's path leads. Fails when the tab bound for path checks may not go there. */
@@ -82,29 +83,4 @@ export const McpToolViewController: new (sessionId: string) => McpToolViewContro
   }
 
   assertToolCallAllowed(_agentToolName: string): void {}
-}
-
-export interface CommandPathQuery {
-  command: string
-  cwd: string
-  allowedDirs: string[]
-  platform: NodeJS.Platform
-  env: NodeJS.ProcessEnv
-  ignoredExactPaths: string[]
-  ignoredPathPrefixes: string[]
-  deniedBasenames: string[]
-}
-
-export interface DisallowedCommandPath {
-  /** As the command writes it. */
-  inputPath: string
-  resolvedPath: string
-}
-
-/**
- * Stand-in: refuses every command, since nothing can tell yet which paths one names. Only tabs with full access and
- * containers, which don't ask, run commands.
- */
-export function findDisallowedCommandPath(query: CommandPathQuery): DisallowedCommandPath | undefined {
-  return { inputPath: query.command, resolvedPath: query.cwd }
 }

@@ -11,8 +11,6 @@ export const SENSITIVE_FILE_PATTERNS: readonly string[] = [
   'scheduled-tasks.db',
 ]
 
-const COMPANIONS = ['', '-wal', '-shm', '-journal']
-
 /** Finds the system's own databases, with the files that belong to them, under any name. */
 export function isSensitivePath(target: string): boolean {
   const resolved = path.resolve(expandHomePath(target))
@@ -49,11 +47,22 @@ export function findOwnDatabases(): string[] {
   ].map((database) => canonicalizePathForBoundary(database))
 }
 
+/** With the files that the database engine keeps beside them. */
+export function listOwnDatabaseFiles(): string[] {
+  return withCompanions(findOwnDatabases())
+}
+
+function withCompanions(databases: readonly string[]): string[] {
+  return databases.flatMap((database) =>
+    ['', '-wal', '-shm', '-journal'].map((companion) => database + companion),
+  )
+}
+
 function isHardLinkToOneOf(file: string, databases: readonly string[]): boolean {
   const status = readStatus(file)
   if (!status?.isFile() || status.nlink < 2n) return false
-  return databases
-    .flatMap((database) => COMPANIONS.map((companion) => readStatus(database + companion)))
+  return withCompanions(databases)
+    .map(readStatus)
     .some((database) => database?.dev === status.dev && database.ino === status.ino)
 }
 

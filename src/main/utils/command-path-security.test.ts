@@ -1,0 +1,213 @@
+// biome-ignore-all lint/suspicious/noTemplateCurlyInString: these are the shell's variables.
+import path from 'node:path'
+import { describe, expect, test } from 'vitest'
+import { provideTemporaryHome } from '#test/support/config-store.ts'
+import { findDisallowedCommandPath } from './command-path-security.ts'
+
+const WORK = '/home/u/work'
+
+function find(command: string, options: Partial<Parameters<typeof findDisallowedCommandPath>[0]> = {}) {
+  const query = { cwd: WORK, allowedDirs: [WORK], platform: 'linux', env: { HOME: '/home/u' } } as const
+  return findDisallowedCommandPath({ ...query, command, ...options })
+}
+
+test('commands that stay within their folders pass', () => {
+  const commands = [
+    ['', 'cat ./a.txt', 'mkdir -p ./out && cp a.txt ./out/new.txt', 'ls /c', 'npm run build 2>&1 | tail -20'],
+    ['echo /etc/hosts', 'printf "see /etc/hosts" > ./a.txt', 'git commit -m "Read a/b and text/plain"'],
+    [
+      'grep -r /etc/hosts .',
+      'awk \'/etc/ {print "/x" $1}\' ./a.txt',
+      "sed -i 's/a/b/' ./a.txt",
+      'jq .name ./data.json',
+    ],
+    ['ssh host cat /etc/hosts', 'scp host:/etc/hosts ./copy', 'curl -o ./a https://host/etc/hosts'],
+    [
+      'openssl req -subj /C=US/O=Org/CN=build-host',
+      'f="a b"; cat "$f"',
+      'cd sub; for f in *.txt; do wc -l "$f"; done',
+    ],
+    ["cat > ./x.txt <<'EOF'\nsee /etc/hosts\nEOF\nls", 'dir=$(mktemp -d); cat "$dir/notes.txt"'],
+    ["git commit -m \"$(cat <<'EOF'\nDon't read /etc/hosts\nEOF\n)\"", 'python3 -c \'print("/etc/hosts")\''],
+    ['node -e "/[\'\\"]/.test(x) // \'/etc/hosts\'"', 'cat $HOME/work/a.txt "${HOME}/work/b.txt"'],
+  ].flat()
+  for (const command of commands) expect(find(command), command).toBeNull()
+})
+
+test('the first path outside is named as written and as resolved', () => {
+  const cases: [string, string, string?][] = [
+    ['cat ./a.txt ../notes.txt /etc/hosts', '../notes.txt', '/home/u/notes.txt'],
+    ['cp ~/x.txt ./y.txt', '~/x.txt', '/home/u/x.txt'],
+    ['cat $HOME/x.txt', '/home/u/x.txt'],
+    ['cat file:///etc/hosts', '/etc/hosts'],
+    ['ls /cd', '/cd'],
+    ['tool --output=/tmp/report.txt', '/tmp/report.txt'],
+    ['ssh -i /keys/id host cat /etc/hosts', '/keys/id'],
+    ['grep -f /etc/patterns x.txt', '/etc/patterns'],
+    ['echo x > /etc/motd', '/etc/motd'],
+    [`cat ./${'a/'.repeat(3000)}`, `./${'a/'.repeat(3000)}`, `${WORK}/${'a/'.repeat(3000).slice(0, -1)}`],
+  ]
+  for (const [command, inputPath, resolvedPath = inputPath] of cases) {
+    expect(find(command), command).toEqual({ inputPath, resolvedPath })
+  }
+})
+
+describe('finds a path that', () => {
+  test.each([
+    [
+      'another command reads',
+      [
+        'echo start\ncat /etc/hosts',
+        'echo ok & cat /etc/hosts',
+        'echo $(cat /etc/hosts)',
+        'echo `cat /etc/hosts`',
+        'echo "$(cat /etc/hosts)"',
+        'echo $(echo $(echo $(echo $(echo $(echo $(cat /etc/hosts))))))',
+        'grep "$(cat /etc/hosts)" ./a',
+        'sh -c "echo ok; cat /etc/hosts"',
+        'bash -c "./run.sh /etc/hosts"',
+        'env -u HOME FOO=1 nohup cat /etc/hosts',
+        'echo /etc/hosts | xargs cat',
+        'echo "cat /etc/hosts" 2>/dev/null | sh',
+      ],
+    ],
+    [
+      'quotes seem to hide',
+      ["echo 'a\\'; cat /etc/hosts", 'echo "a\\\\"; cat /etc/hosts', "echo $'a\\'' ; cat /etc/hosts"],
+    ],
+    [
+      'is written in another way',
+      [
+        'cat \\/etc/hosts',
+        "cat $'/etc/hosts'",
+        "cat $'\\x2fetc\\057hosts'",
+        'cat${IFS}/etc/hosts',
+        'cat $NOTHING/etc/hosts',
+        'cat ${X:-/etc/hosts}',
+        'X=/e; cat ${X}tc/hosts',
+        'cat ./{a,../../../etc/hosts}',
+      ],
+    ],
+    [
+      'stands in a here-document that runs',
+      [
+        "python3 - <<'EOF'\nopen('/etc/hosts')\nEOF",
+        'bash <<EOF\ncat /etc/hosts\nEOF',
+        'cat <<EOF | sh\ncat /etc/hosts\nEOF',
+        'cat <<EOF\n$(cat /etc/hosts)\nEOF',
+      ],
+    ],
+    [
+      'stands in lines that only look like a here-document',
+      [
+        'echo "<<X"\ncat /etc/hosts\nX',
+        'cat <<< "X"\ncat /etc/hosts\nX',
+        'ls # <<X\ncat /etc/hosts\nX',
+        'echo $((1<<X))\ncat /etc/hosts\nX',
+        'cat <<E"X"\nEX\ncat /etc/hosts\nE',
+        "echo $'\\'''<<X '\ncat /etc/hosts\nX",
+      ],
+    ],
+    [
+      'program text opens',
+      [
+        `python3 -c "open('/etc/hosts')"`,
+        `python3 -c "import os; os.path.join(folder, '/etc')"`,
+        `node -e "require('fs').readFileSync('/etc/hosts')"`,
+        `node -pe "fs.readFileSync('\\x2fetc/hosts')"`,
+        `awk '{getline line < "/etc/hosts"}' ./a`,
+        `awk 'BEGIN {system("cat /etc/hosts")}'`,
+        "sed 'r /etc/hosts' ./a",
+      ],
+    ],
+  ])('%s', (_, commands) => {
+    for (const command of commands) expect(find(command), command).not.toBeNull()
+  })
+})
+
+test('string literals count only where a program uses them as paths', () => {
+  const harmless = [
+    `python3 -c "re.compile('/etc'); x.strip('/etc'); open(name, '/etc'); print('/etc')"`,
+    `python3 -c "open(base + '/etc'); open('''/etc\n''')"`,
+    `node -e "fs.readFileSync(base + '/etc'); /'/.test(x); fetch('/etc')"`,
+    `node -e "/* fs.readFileSync('/etc') */ 'open"`,
+  ]
+  for (const command of harmless) expect(find(command), command).toBeNull()
+})
+
+test('exceptions let paths pass, but never a refused name', () => {
+  const options = {
+    ignoredExactPaths: ['/dev/null'],
+    ignoredPathPrefixes: ['/var/log/', '/proc/'],
+    deniedBasenames: ['system-config.db'],
+    deniedBasenamePrefixes: ['secret-'],
+  }
+  const passing = ['ls > /dev/null', 'cat /var/log/syslog', 'ls /var/log/*.log', 'cat /proc/cpuinfo']
+  for (const command of passing) expect(find(command, options), command).toBeNull()
+  const refused = [
+    ['cat /home/u/work/System-Config.DB', 'cat system-con""fig.db', 'cat /var/log/system-config.db'],
+    ['cat /var/log/Secret-a', 'cat /dev/nullx', 'cat /proc/$PPID/root/etc/hosts', 'cat /proc/*/environ'],
+  ].flat()
+  for (const command of refused) expect(find(command, options), command).not.toBeNull()
+})
+
+test('on Windows its paths and quotes are known', () => {
+  const options = {
+    cwd: 'C:\\work',
+    allowedDirs: ['C:\\Work'],
+    platform: 'win32',
+    env: { TMP: 'C:\\tmp' },
+  } as const
+  for (const command of ['type c:\\work\\a.txt', 'type .\\a.txt', 'dir /s /b', 'type D.txt']) {
+    expect(find(command, options), command).toBeNull()
+  }
+  for (const command of [
+    'type C:\\x',
+    'type %TMP%\\a',
+    'type \\\\server\\x',
+    "echo ' & type C:\\x",
+    'echo ^" & type C:\\x ^"',
+  ]) {
+    expect(find(command, options), command).not.toBeNull()
+  }
+})
+
+describe('the databases', () => {
+  const home = provideTemporaryHome()
+
+  test('are found behind wildcards', () => {
+    const folder = home.folder
+    const findInHome = (command: string) =>
+      find(command, { cwd: folder, allowedDirs: [folder], platform: process.platform, env: { HOME: folder } })
+    const refused = [
+      ['cat ~/.korvane/sys*', 'cat .korvane/*.db', 'cat .k*/s?stem-conf[i]g.db-wal', 'cd .korvane && cat *'],
+      [`cat ${path.join(folder, '.agents')}/skill*`],
+    ].flat()
+    for (const command of refused) expect(findInHome(command), command).not.toBeNull()
+    for (const command of ['cat *', 'ls ./*/*', 'cat .korvane/*.png'])
+      expect(findInHome(command), command).toBeNull()
+  })
+})
+
+test('long hostile commands take no time to speak of', () => {
+  const parts = [
+    '$(',
+    '`',
+    '"',
+    '<<A\n',
+    '/[',
+    "'\\",
+    '{a,',
+    ')',
+    'a=$a ',
+    '/x/',
+    'echo $X ',
+    '*?',
+    '(',
+    '| sh ',
+  ]
+  const start = performance.now()
+  for (const part of parts) find(`x ${part.repeat(20_000)}`)
+  for (const part of parts) find(`node -e '${part.repeat(20_000)}'`)
+  expect(performance.now() - start).toBeLessThan(10_000)
+})

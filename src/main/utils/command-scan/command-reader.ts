@@ -1,0 +1,200 @@
+import path from 'node:path'
+import { extractHeredocBlocks } from './heredocs.ts'
+import {
+  collectInlineCodeArguments,
+  collectStaticCodePathCandidates,
+  isStaticCodeCommand,
+  staticCodeLanguage,
+} from './inline-code.ts'
+import { expandEnvironmentVariables, extractPathCandidate } from './path-candidates.ts'
+import { collectProgramCommands } from './program-texts.ts'
+import { listShellSpellings } from './shell-spellings.ts'
+import {
+  collectLocalSshTokens,
+  collectNonPathArgumentIndexes,
+  isShellCommand,
+  OUTPUT_ONLY_COMMANDS,
+  resolveEffectiveCommand,
+  splitTopLevelShellSegments,
+  tokenizeShellLike,
+} from './shell-words.ts'
+import { findAssignedNames } from './variables.ts'
+
+/** How deep commands may stand in the arguments of others. */
+const MAX_DEPTH = 4
+
+/** Commands that take what they read for words or commands. */
+const WORD_READERS = /^(?:xargs|parallel|while|until|read|mapfile|readarray|eval|source|\.|perl|php)$/
+
+function isReader(name: string): boolean {
+  return isShellCommand(name) || isStaticCodeCommand(name) || WORD_READERS.test(name)
+}
+
+/** Reads a command as text and collects the paths that it names, in the order of their first appearance. */
+export class CommandReader {
+  readonly #platform: NodeJS.Platform
+  /** The values of the moment: the command may set variables on its way. */
+  readonly #env: NodeJS.ProcessEnv
+  readonly #assignedNames: Set<string>
+  readonly #isDeniedName: (word: string) => boolean
+  /** Where the command stands after its `cd`s, from the folder in which it starts. */
+  #folder = '.'
+  readonly #words = new Set<string>()
+  readonly #candidates = new Set<string>()
+
+  /** `isDeniedName` finds words that count as paths whatever their form. */
+  constructor(
+    command: string,
+    platform: NodeJS.Platform,
+    env: NodeJS.ProcessEnv,
+    isDeniedName: (word: string) => boolean,
+  ) {
+    this.#platform = platform
+    // On Windows the letter case of names doesn't count, which a copy wouldn't know.
+    this.#env = platform === 'win32' ? env : { ...env }
+    this.#assignedNames = findAssignedNames(command)
+    this.#isDeniedName = isDeniedName
+    const script = platform === 'win32' ? command : command.replace(/\$(?:IFS\b|\{IFS\b[^}]*\})/g, ' ')
+    this.#readScript(script)
+    // Bash knows escaped quotes within `$'…'`, other shells end the string there: both readings count.
+    if (script.includes("$'") && script.includes("\\'")) this.#readScript(script.replaceAll("\\'", ''))
+  }
+
+  get candidates(): ReadonlySet<string> {
+    return this.#candidates
+  }
+
+  #readScript(script: string): void {
+    const { command, blocks } = extractHeredocBlocks(script)
+    for (const { before, after, body, isExpanded } of blocks) {
+      const owner = this.#split(before).at(-1)
+      const followers = this.#split(after).filter(({ link }) => link === 'pipe')
+      for (const { command } of [owner, ...followers].filter((segment) => segment !== undefined)) {
+        if (isStaticCodeCommand(command.name)) this.#readCode(body, command.name)
+        else if (isReader(command.name)) this.#readCommands(body, 0)
+      }
+      if (isExpanded) this.#readCommands(extractSubstitutions(body), 0)
+    }
+    this.#readCommands(command, 0)
+  }
+
+  #split(text: string) {
+    return splitTopLevelShellSegments(text, this.#platform).map((segment) => {
+      const words = tokenizeShellLike(segment.text, this.#platform)
+      return { ...segment, words, command: resolveEffectiveCommand(words) }
+    })
+  }
+
+  #readCommands(text: string, depth: number): void {
+    const segments = this.#split(text)
+    // Whether the output of a segment is taken for words or commands further down its pipe.
+    const isRead: boolean[] = []
+    for (let index = segments.length - 2; index >= 0; index--) {
+      const next = segments[index + 1]
+      const isReadNext = next?.link === 'pipe' && isReader(next.command.name)
+      isRead[index] = next?.link !== 'next' && (isReadNext || isRead[index + 1] === true)
+    }
+    for (const [index, { text, words }] of segments.entries()) {
+      const substitutions = extractSubstitutions(text)
+      if (substitutions) this.#readCommands(substitutions, depth)
+      this.#readWords(words, isRead[index] === true, depth)
+    }
+  }
+
+  #readWords(allWords: string[], isRead: boolean, depth: number): void {
+    let words = allWords
+    let command = resolveEffectiveCommand(words)
+    if (command.name === 'ssh') {
+      words = [...words.slice(0, command.index), ...collectLocalSshTokens(words.slice(command.index))]
+      command = resolveEffectiveCommand(words)
+    }
+    const { indexes: codeIndexes, attached } = collectInlineCodeArguments(words, command)
+    const isReadText = isRead && OUTPUT_ONLY_COMMANDS.includes(command.name)
+    const nonPathIndexes = isReadText ? new Set() : collectNonPathArgumentIndexes(words, command)
+    const startsShell = command.name === 'eval' || words.some((word) => isShellCommand(path.basename(word)))
+
+    const target = words[command.index + 1]
+    if (command.name === 'cd' && target) this.#folder = this.#join(target)
+    for (const code of attached) this.#readCode(code, command.name)
+    for (const [index, word] of words.entries()) {
+      if (nonPathIndexes.has(index)) {
+        for (const text of collectProgramCommands(command.name, word)) this.#readNested(text, depth)
+      } else if (codeIndexes.has(index)) {
+        this.#readCode(word, command.name)
+      } else if (word) {
+        this.#readWord(word, depth, startsShell)
+      }
+    }
+  }
+
+  #readWord(word: string, depth: number, mayBeCommand: boolean): void {
+    // The same word means another path once its variable has changed.
+    if (this.#words.has(word) && !word.includes('$')) return
+    this.#words.add(word)
+    const isPath = this.#addCandidates(word)
+    this.#assign(word)
+    if ((!isPath || mayBeCommand || /[;&|<>\n]/.test(word)) && /["'\s;&|<>]/.test(word))
+      this.#readNested(word, depth)
+  }
+
+  #readNested(text: string, depth: number): void {
+    if (depth < MAX_DEPTH) this.#readCommands(text, depth + 1)
+  }
+
+  #readCode(code: string, interpreter: string): void {
+    const language = staticCodeLanguage(interpreter)
+    const candidates = collectStaticCodePathCandidates(code, this.#platform, this.#env, language)
+    for (const candidate of candidates) this.#candidates.add(candidate)
+  }
+
+  #addCandidates(word: string): boolean {
+    const spellings =
+      this.#platform === 'win32'
+        ? []
+        : listShellSpellings(word, this.#env, (name) => this.#assignedNames.has(name))
+    const [asWritten, ...others] = [word, ...spellings].map((spelling) => {
+      const place = this.#join(spelling)
+      return this.#isDeniedName(place) ? place : extractPathCandidate(spelling, this.#platform, this.#env)
+    })
+    for (const candidate of [asWritten, ...others])
+      if (candidate !== undefined) this.#candidates.add(candidate)
+    return asWritten !== undefined
+  }
+
+  #join(target: string): string {
+    return this.#folder === '.' || /^(?:[\\/~]|[a-z]:)/i.test(target) ? target : `${this.#folder}/${target}`
+  }
+
+  /** A value that the command computes stays unknown. */
+  #assign(word: string): void {
+    const [, name, value = ''] = /^([a-z_]\w*)=(.*)$/is.exec(word) ?? []
+    if (!name || this.#platform === 'win32') return
+    const expanded = expandEnvironmentVariables(value, this.#platform, this.#env)
+    this.#env[name] = /[$`]/.test(expanded) ? undefined : expanded
+  }
+}
+
+/** The commands that stand in `$(…)` and backquotes, each on a line of its own. */
+function extractSubstitutions(text: string): string {
+  if (!/\$\(|`/.test(text)) return ''
+  let result = ''
+  let depth = 0
+  let isInBackquotes = false
+  for (let index = 0; index < text.length; index++) {
+    const character = text[index] ?? ''
+    if (text.startsWith('$(', index)) {
+      depth++
+      index++
+      result += '\n'
+    } else if (character === '`') {
+      isInBackquotes = !isInBackquotes
+      result += '\n'
+    } else if (depth > 0 && /[()]/.test(character)) {
+      depth += character === '(' ? 1 : -1
+      result += '\n'
+    } else if (depth > 0 || isInBackquotes) {
+      result += character
+    }
+  }
+  return result
+}

@@ -1,0 +1,52 @@
+const ASSIGNED_DEFAULT = /\$\{([a-z_]\w*):?[-=+?]([^{}]*)\}/gi
+const VARIABLE = /\$(?:\{([a-z_]\w*)\}|([a-z_]\w*))/gi
+
+/** Longer words aren't looked at for braces, which could make thousands of words of them. */
+const MAX_BRACED_LENGTH = 4096
+const MAX_ALTERNATIVES = 64
+
+/**
+ * What a POSIX shell or Bash may make of a word that isn't written as it is meant: with escapes, unset variables,
+ * defaults and braces. Which parts stood in quotes isn't known here, so some of the results never come about.
+ */
+export function listShellSpellings(
+  word: string,
+  env: NodeJS.ProcessEnv,
+  isUnknownVariable: (name: string) => boolean,
+): string[] {
+  if (!/[\\$]|\{[^{}]*,/.test(word)) return []
+  const expanded = word
+    .replace(ASSIGNED_DEFAULT, (_, name: string, value: string) => env[name] || value)
+    .replace(VARIABLE, (reference, braced?: string, plain?: string) => {
+      const name = braced ?? plain ?? ''
+      return env[name] || (isUnknownVariable(name) ? reference : '')
+    })
+  const unescaped = expanded
+    // `$'…'` and `$"…"` have lost their quotes.
+    .replace(/\$(?=[\\/~.])/g, '')
+    .replace(/\\x([\da-f]{1,2})|\\u([\da-f]{4})/gi, (_, short?: string, long?: string) =>
+      String.fromCharCode(Number.parseInt(short ?? long ?? '', 16)),
+    )
+    .replace(/\\([0-7]{1,4})/g, (_, code: string) => String.fromCharCode(Number.parseInt(code, 8) & 0xff))
+    .replace(/\\(.)/gs, '$1')
+  return [...new Set([expanded, ...expandBraces(unescaped)])].filter((spelling) => spelling !== word)
+}
+
+function expandBraces(word: string): string[] {
+  if (word.length > MAX_BRACED_LENGTH) return [word]
+  const finished: string[] = []
+  const pending = [word]
+  while (pending.length > 0 && pending.length + finished.length <= MAX_ALTERNATIVES) {
+    const next = pending.pop() ?? ''
+    const match = /\{([^{}]*,[^{}]*)\}/.exec(next)
+    if (!match) {
+      finished.push(next)
+      continue
+    }
+    const [braces, list = ''] = match
+    const before = next.slice(0, match.index)
+    const after = next.slice(match.index + braces.length)
+    pending.push(...list.split(',').map((item) => before + item + after))
+  }
+  return [...finished, ...pending]
+}
