@@ -4,7 +4,7 @@ import path from 'node:path'
 import { afterEach, beforeEach, vi } from 'vitest'
 import type { Database as DatabaseContract } from '#main/database/database.ts'
 import { Database } from '#main/database/database.ts'
-import { initTables } from '#main/database/schema.ts'
+import { initTables } from '#main/database/schema/schema.ts'
 import { SystemConfigStore } from '#main/database/system-config-store.ts'
 
 /** A configuration database in memory, with its whole schema. */

@@ -4,9 +4,9 @@ import { chmodSync, mkdirSync, readFileSync, statSync, writeFileSync } from 'nod
 import path from 'node:path'
 import { Worker } from 'node:worker_threads'
 import { expect, test, vi } from 'vitest'
+import { saveModelConfigProfile } from '#main/database/profiles/model-config.ts'
 import { provideTemporaryHome } from '#test/support/config-store.ts'
 import { Database } from './database.ts'
-import { saveModelConfigProfile } from './model-config.ts'
 import { SystemConfigStore } from './system-config-store.ts'
 import { addSkillDir, addWorkspaceDir } from './workspace-settings.ts'
 

@@ -1,4 +1,4 @@
-import { MAX_MODEL_PROFILES } from '#main/database/model-config.ts'
+import { MAX_MODEL_PROFILES } from '#main/database/profiles/model-config.ts'
 import {
   getContextWindowFromModelId,
   getMaxTokensFromModelId,

@@ -1,4 +1,4 @@
-import { MAX_TOOL_PROFILES } from '#main/database/tool-profile-list.ts'
+import { MAX_TOOL_PROFILES } from '#main/database/profiles/tool-profile-list.ts'
 import type { ToolConfigProfileDraft } from '#types/config.ts'
 import type { Result } from '#types/operation-answers.ts'
 

@@ -4,8 +4,8 @@ import {
   buildTimeSection,
   getGatewayInstance,
 } from '#main/agent-runtime/neighbours.ts'
+import { getTabEffectiveVideoToolProfile } from '#main/database/profiles/video-tool-config.ts'
 import { SystemConfigStore } from '#main/database/system-config-store.ts'
-import { getTabEffectiveVideoToolProfile } from '#main/database/video-tool-config.ts'
 import { NO_TOOL_CALL_NOTICE } from '#shared/constants/follow-up-prompts.ts'
 
 // What the model reads around the user's text, in the request of that message alone. It changes from message to

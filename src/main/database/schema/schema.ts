@@ -1,5 +1,5 @@
+import { Database } from '#main/database/database.ts'
 import { createLogger } from '#shared/utils/logger.ts'
-import { Database } from './database.ts'
 import { migrateLegacyModelConfigs, refreshModelProfileTokenDefaults } from './model-config-upgrades.ts'
 import {
   rebuildWebSearchTable,

@@ -1,3 +1,5 @@
+import type { Database } from '#main/database/database.ts'
+import { replaceRow } from '#main/database/replace-row.ts'
 import { PROVIDER_PRESETS } from '#shared/config/provider-presets.ts'
 import { createLogger } from '#shared/utils/logger.ts'
 import type {
@@ -7,7 +9,6 @@ import type {
   ModelConfigProfile,
   ModelConfigProfileDraft,
 } from '#types/config.ts'
-import type { Database } from './database.ts'
 import { getEnvironmentModelConfig } from './environment-model-config.ts'
 import {
   changeProfiles,
@@ -16,7 +17,6 @@ import {
   placeProfile,
   replaceProfileRows,
 } from './profile-list.ts'
-import { replaceRow } from './replace-row.ts'
 
 const logger = createLogger('SystemConfigStore')
 

@@ -1,9 +1,9 @@
+import type { Database } from '#main/database/database.ts'
+import { getLegacyImageGenerationToolConfig } from '#main/database/tool-settings.ts'
 import { IMAGE_GENERATION_PROVIDER_PRESETS } from '#shared/config/image-provider-presets.ts'
 import type { ImageToolConfigProfile, ToolConfigProfileDraft } from '#types/config.ts'
-import type { Database } from './database.ts'
 import { chooseProfile, placeProfile } from './profile-list.ts'
 import { ToolProfileList, type ToolProfileRow } from './tool-profile-list.ts'
-import { getLegacyImageGenerationToolConfig } from './tool-settings.ts'
 
 const GPT_PRESET = IMAGE_GENERATION_PROVIDER_PRESETS['korvane-gpt']
 

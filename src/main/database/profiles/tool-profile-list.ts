@@ -1,6 +1,6 @@
+import type { Database } from '#main/database/database.ts'
 import { createLogger, type Logger } from '#shared/utils/logger.ts'
 import type { ToolConfigProfile, ToolConfigProfileDraft } from '#types/config.ts'
-import type { Database } from './database.ts'
 import { changeProfiles, chooseProfile, findDefaultPosition, replaceProfileRows } from './profile-list.ts'
 
 export const MAX_TOOL_PROFILES = 10

@@ -1,11 +1,11 @@
 import { afterEach, beforeEach, describe, expect, test } from 'vitest'
+import type { Database } from '#main/database/database.ts'
+import { saveTabConfig } from '#main/database/tab-config.ts'
 import { IMAGE_GENERATION_PROVIDER_PRESETS } from '#shared/config/image-provider-presets.ts'
 import { VIDEO_GENERATION_PROVIDER_PRESETS } from '#shared/config/video-provider-presets.ts'
 import { createConfigDatabase, failReadsOf } from '#test/support/config-store.ts'
 import type { ToolConfigProfileDraft } from '#types/config.ts'
-import type { Database } from './database.ts'
 import * as images from './image-tool-config.ts'
-import { saveTabConfig } from './tab-config.ts'
 import * as videos from './video-tool-config.ts'
 
 let db: Database

@@ -1,9 +1,9 @@
+import type { Database } from '#main/database/database.ts'
+import { getLegacyVideoGenerationToolConfig } from '#main/database/tool-settings.ts'
 import { GROK_VIDEO_MODEL, VIDEO_GENERATION_PROVIDER_PRESETS } from '#shared/config/video-provider-presets.ts'
 import type { ToolConfigProfileDraft, VideoToolConfigProfile } from '#types/config.ts'
-import type { Database } from './database.ts'
 import { chooseProfile } from './profile-list.ts'
 import { type ToolEndpoint, ToolProfileList } from './tool-profile-list.ts'
-import { getLegacyVideoGenerationToolConfig } from './tool-settings.ts'
 
 const DEFAULT_PROVIDER = 'korvane-seedance'
 const DEFAULT_PRESET = VIDEO_GENERATION_PROVIDER_PRESETS[DEFAULT_PROVIDER]

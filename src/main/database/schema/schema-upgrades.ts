@@ -1,6 +1,6 @@
+import type { Database } from '#main/database/database.ts'
+import { cleanupInvalidRecentFiles } from '#main/database/recent-files.ts'
 import { createLogger } from '#shared/utils/logger.ts'
-import type { Database } from './database.ts'
-import { cleanupInvalidRecentFiles } from './recent-files.ts'
 
 const logger = createLogger('SystemConfigStore')
 

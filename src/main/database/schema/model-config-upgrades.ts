@@ -1,11 +1,5 @@
-import {
-  getContextWindowFromModelId,
-  getMaxTokensFromModelId,
-} from '#shared/model-catalogue/model-info-fetcher.ts'
-import { createLogger } from '#shared/utils/logger.ts'
-import type { ModelConfigDraft, ModelConfigProfileDraft } from '#types/config.ts'
-import type { Database } from './database.ts'
-import { getKeyValueBatch, setKeyValue } from './key-value.ts'
+import type { Database } from '#main/database/database.ts'
+import { getKeyValueBatch, setKeyValue } from '#main/database/key-value.ts'
 import {
   changeModelConfigs,
   clearModelConfigCache,
@@ -16,7 +10,13 @@ import {
   readModelConfigProfiles,
   saveModelConfigProfile,
   writeModelConfigProfiles,
-} from './model-config.ts'
+} from '#main/database/profiles/model-config.ts'
+import {
+  getContextWindowFromModelId,
+  getMaxTokensFromModelId,
+} from '#shared/model-catalogue/model-info-fetcher.ts'
+import { createLogger } from '#shared/utils/logger.ts'
+import type { ModelConfigDraft, ModelConfigProfileDraft } from '#types/config.ts'
 
 const logger = createLogger('ModelConfig')
 

@@ -1,6 +1,6 @@
+import type { Database, SqlValue } from '#main/database/database.ts'
+import { replaceRow } from '#main/database/replace-row.ts'
 import { createLogger } from '#shared/utils/logger.ts'
-import type { Database, SqlValue } from './database.ts'
-import { replaceRow } from './replace-row.ts'
 
 const logger = createLogger('SystemConfigStore')
 

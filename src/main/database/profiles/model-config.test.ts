@@ -1,7 +1,12 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import type { Database } from '#main/database/database.ts'
+import {
+  migrateLegacyModelConfigs,
+  refreshModelProfileTokenDefaults,
+} from '#main/database/schema/model-config-upgrades.ts'
+import { saveTabConfig } from '#main/database/tab-config.ts'
 import { createConfigDatabase, failReadsOf } from '#test/support/config-store.ts'
 import type { ModelConfigProfileDraft } from '#types/config.ts'
-import type { Database } from './database.ts'
 import {
   clearModelConfigCache,
   deleteModelConfig,
@@ -14,8 +19,6 @@ import {
   saveModelConfigProfiles,
   updateModelContextWindow,
 } from './model-config.ts'
-import { migrateLegacyModelConfigs, refreshModelProfileTokenDefaults } from './model-config-upgrades.ts'
-import { saveTabConfig } from './tab-config.ts'
 
 let db: Database
 
