@@ -25,8 +25,7 @@ export function convertSessionMessagesToAgentMessages(
  */
 function restoreAssistantMessages(saved: SessionMessage, modelId: string): TranscriptMessage[] {
   const hasFailed = saved.stopReason === 'error'
-  // `split` puts the captured ids between the texts.
-  const [opening = '', ...rest] = (saved.content ?? '').split(TOOL_MARKER)
+  const [opening = '', ...rest] = splitAtToolMarkers(saved.content ?? '')
   const steps = saved.executionSteps ?? []
   const createAnswer = (content: AssistantMessage['content']): AssistantMessage => ({
     role: 'assistant',
@@ -78,6 +77,14 @@ function restoreAssistantMessages(saved: SessionMessage, modelId: string): Trans
   text = ''
   if (batch.length > 0) closeBatch()
   return messages
+}
+
+/** The texts, with the step ids between them. */
+function splitAtToolMarkers(text: string): string[] {
+  // What follows the last closing bracket holds no marker, and would be searched from each opening one.
+  const end = text.lastIndexOf('⟧') + 1
+  const parts = text.slice(0, end).split(TOOL_MARKER)
+  return [...parts.slice(0, -1), parts.at(-1) + text.slice(end)]
 }
 
 function toToolCall({ id, toolName, params }: ExecutionStep): AssistantMessage['content'][number] {
