@@ -3,6 +3,7 @@ import type { AgentLoop, AgentLoopOptions, AgentTool, RuntimeModel } from '#main
 import { setAgentSystemPrompt } from '#main/agent-loop/system-prompt.ts'
 import { addWorkPrompt } from '#main/agent-runtime/prompt/work-prompt.ts'
 import { createAfterToolCall, createBeforeToolCall } from '#main/agent-runtime/tools/tool-hooks.ts'
+import { acceptToolCalls } from '#main/agent-runtime/transcript/accepted-calls.ts'
 import { SystemConfigStore } from '#main/database/system-config-store.ts'
 import { createLogger } from '#shared/utils/logger.ts'
 import type { ModelConfig } from '#types/config.ts'
@@ -132,10 +133,11 @@ export class AgentInitializer {
   createTransformContext(): NonNullable<AgentLoopOptions['transformContext']> {
     const sessionId = this.#sessionId
     return async (messages) => {
+      const accepted = acceptToolCalls(messages)
       try {
-        return addWorkPrompt(messages, sessionId)
+        return addWorkPrompt(accepted, sessionId)
       } catch {
-        return messages
+        return accepted
       }
     }
   }

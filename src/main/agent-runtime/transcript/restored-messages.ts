@@ -1,6 +1,7 @@
 import type { AssistantMessage, JsonObject, TranscriptMessage } from '#main/agent-loop/contract.ts'
 import { createNoUsage } from '#main/agent-loop/no-usage.ts'
 import type { SessionMessage } from '#main/base/session-message.ts'
+import { getCallId } from '#main/context/transcript.ts'
 import { TOOL_MARKER_SOURCE } from '#shared/file-change-marker.ts'
 import type { ExecutionStep } from '#types/execution-step.ts'
 
@@ -90,14 +91,14 @@ function splitAtToolMarkers(text: string): string[] {
 function toToolCall({ id, toolName, params }: ExecutionStep): AssistantMessage['content'][number] {
   // The arguments were JSON when the model wrote them, and were stored as JSON.
   const args = (params ?? {}) as JsonObject
-  return { type: 'toolCall', id, name: toolName, arguments: args }
+  return { type: 'toolCall', id: getCallId(id)!, name: toolName, arguments: args }
 }
 
 function toToolResult({ id, toolName, result, error }: ExecutionStep): TranscriptMessage {
   return {
     role: 'toolResult',
     content: [{ type: 'text', text: error || result || '工具执行完成' }],
-    toolCallId: id,
+    toolCallId: getCallId(id)!,
     toolName,
     isError: Boolean(error),
   }
