@@ -12,17 +12,18 @@ interface Counts {
 
 interface Check {
   name: string
-  /** A program of an installed package and its arguments. */
+  /** A script and its arguments. */
   command: string[]
   /** The command is Vitest and counts its tests; any other counts as one check. */
   tests?: boolean
 }
 
-const vitest = ['vitest/vitest.mjs', 'run', '--silent=passed-only', '--reporter=dot']
+const vitest = ['node_modules/vitest/vitest.mjs', 'run', '--silent=passed-only', '--reporter=dot']
 const quickChecks: Check[] = [
-  { name: 'types', command: ['typescript/bin/tsc', '-p', '.'] },
-  { name: 'page-types', command: ['typescript/bin/tsc', '-p', 'src/renderer'] },
-  { name: 'lint', command: ['@biomejs/biome/bin/biome', 'check', '--error-on-warnings'] },
+  { name: 'types', command: ['node_modules/typescript/bin/tsc', '-p', '.'] },
+  { name: 'page-types', command: ['node_modules/typescript/bin/tsc', '-p', 'src/renderer'] },
+  { name: 'lint', command: ['node_modules/@biomejs/biome/bin/biome', 'check', '--error-on-warnings'] },
+  { name: 'lint-layers', command: ['scripts/check-layers.ts'] },
   { name: 'unit-tests', command: [...vitest, '--project=!end-to-end'], tests: true },
 ]
 const endToEndTests: Check = {
@@ -38,7 +39,7 @@ async function run(check: Check): Promise<Counts> {
     const report = join(folder, 'report.json')
     const [program = '', ...values] = check.command
     if (check.tests) values.push('--reporter=json', `--outputFile=${report}`)
-    const { code, output } = await execute(join('node_modules', program), values)
+    const { code, output } = await execute(program, values)
 
     const counts = check.tests
       ? readTestCounts(report)
@@ -99,7 +100,9 @@ function describe({ passed, failed, skipped }: Counts): string {
 }
 
 const names = process.argv.slice(2)
-const isWanted = (check: Check) => names.length === 0 || names.includes(check.name)
+/** `lint` wants `lint-layers` too. */
+const isWanted = (check: Check) =>
+  names.length === 0 || names.some((name) => `${check.name}-`.startsWith(`${name}-`))
 
 const results = await Promise.all(quickChecks.filter(isWanted).map(run))
 // On their own: they start whole programs, whose time-outs shouldn't depend on what else runs.

@@ -1,12 +1,10 @@
 import type {
   BRIDGE_CALLS,
   BRIDGE_EVENTS,
-  BridgeFunction,
   ChannelListener,
-  ExportOptions,
   HostChannels,
   KorvaneBridge,
-  MessageOptions,
+  OwnInputs,
 } from '#types/bridge.ts'
 
 // These functions also reach the window as source text: they may use nothing from outside but each other.
@@ -20,67 +18,47 @@ export interface HostConnection {
   getPathForFile(file: File): string
 }
 
-/** The input of a bridge function's operation, or nothing when the operation takes none. */
-export function bridgeInput(name: BridgeFunction, parameters: readonly string[], values: unknown[]): unknown {
-  const given = (fields: Record<string, unknown>) =>
-    Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== undefined))
+/** The inputs of the functions that send something else than their parameters by name. */
+export function createOwnInputs(): OwnInputs {
+  return {
+    sendMessage: (content, sessionId, displayContent, options) => ({
+      content,
+      sessionId,
+      displayContent,
+      isSupplementary: options?.isSupplementary === true,
+      userMessageId: options?.userMessageId,
+      attachmentPaths: options?.attachmentPaths,
+    }),
 
-  switch (name) {
-    case 'skillManager':
-    case 'mcpManage':
-    case 'mcpStore':
-    case 'scheduledTask':
-    case 'saveWorkspaceSettings':
-      return values[0]
+    skillManager: (request) => request,
+    mcpManage: (request) => request,
+    mcpStore: (request) => request,
+    scheduledTask: (request) => request,
+    saveWorkspaceSettings: (settings) => settings,
 
-    case 'connectorCreateWechat':
-    case 'connectorCreateWecom':
-    case 'connectorCreateFeishu':
-    case 'connectorCreateDingtalk':
-      return {}
+    whisperTranscribe: (audioData, language) => {
+      const { buffer, byteOffset, byteLength, length } = audioData
+      console.log('[Whisper IPC] 发送 PCM', { samples: length, bytes: byteLength })
+      return { audioBuffer: buffer.slice(byteOffset, byteOffset + byteLength), language }
+    },
 
-    case 'sendMessage': {
-      const [content, sessionId, displayContent] = values
-      const options = values[3] as MessageOptions | undefined
-      return given({
-        content,
-        sessionId,
-        displayContent,
-        isSupplementary: options?.isSupplementary === true,
-        userMessageId: options?.userMessageId,
-        attachmentPaths: options?.attachmentPaths,
-      })
-    }
+    exportAgent: (tabId, skillNames, options) => ({
+      tabId,
+      skillNames,
+      includeMemory: options?.includeMemory === true,
+      includeHistory: options?.includeHistory === true,
+      includeProjectDirectory: options?.includeProjectDirectory === true,
+      password: options?.password || undefined,
+      savePath: options?.savePath,
+    }),
 
-    case 'whisperTranscribe': {
-      const samples = values[0] as Float32Array
-      console.log('[Whisper IPC] 发送 PCM', { samples: samples.length, bytes: samples.byteLength })
-      const audioBuffer = samples.buffer.slice(samples.byteOffset, samples.byteOffset + samples.byteLength)
-      return given({ audioBuffer, language: values[1] })
-    }
+    readImage: (path, userSelected, tabId) => ({ path, userSelected: userSelected === true, tabId }),
+    switchTab: (tabId, options) => ({ tabId, ...options }),
 
-    case 'exportAgent': {
-      const options = values[2] as ExportOptions | undefined
-      return given({
-        tabId: values[0],
-        skillNames: values[1],
-        includeMemory: options?.includeMemory === true,
-        includeHistory: options?.includeHistory === true,
-        includeProjectDirectory: options?.includeProjectDirectory === true,
-        password: options?.password || undefined,
-        savePath: options?.savePath,
-      })
-    }
-
-    case 'readImage':
-      return given({ path: values[0], userSelected: values[1] === true, tabId: values[2] })
-
-    case 'switchTab':
-      return given({ tabId: values[0], ...(values[1] as object | undefined) })
-
-    default:
-      if (parameters.length === 0) return undefined
-      return given(Object.fromEntries(parameters.map((parameter, index) => [parameter, values[index]])))
+    connectorCreateWechat: () => ({}),
+    connectorCreateWecom: () => ({}),
+    connectorCreateFeishu: () => ({}),
+    connectorCreateDingtalk: () => ({}),
   }
 }
 
@@ -89,10 +67,15 @@ export function createBridge(
   events: typeof BRIDGE_EVENTS,
   host: HostConnection,
 ): KorvaneBridge {
-  const callFunctions = Object.entries(calls).map(([name, [operation, ...parameters]]) => {
+  const ownInputs = createOwnInputs() as Record<string, ((...values: unknown[]) => object) | undefined>
+  const callFunctions = Object.entries(calls).map(([name, [operation, ...fields]]) => {
+    const inputByName = (...values: unknown[]) =>
+      Object.fromEntries(fields.map((field, index) => [field, values[index]]))
+    const createInput = ownInputs[name] ?? (fields.length > 0 ? inputByName : undefined)
     const call = (...values: unknown[]) => {
-      const input = bridgeInput(name as BridgeFunction, parameters, values)
-      return input === undefined ? host.invoke(operation) : host.invoke(operation, input)
+      if (!createInput) return host.invoke(operation)
+      const given = Object.entries(createInput(...values)).filter(([, value]) => value !== undefined)
+      return host.invoke(operation, Object.fromEntries(given))
     }
     return [name, call]
   })

@@ -33,7 +33,7 @@ export interface LoadingStatus {
   showRetry: boolean
 }
 
-/** What events carry. Senders and the page's listeners are checked against it. */
+/** What events carry. Senders and the page's listeners are checked against it; an event that isn't here can't be sent. */
 interface EventPayloads {
   'message:stream': StreamEvent
   'message:error': StreamError
@@ -62,4 +62,4 @@ interface EventPayloads {
 
 export type EventPayload<Name extends EventName> = Name extends keyof EventPayloads
   ? EventPayloads[Name]
-  : unknown
+  : never

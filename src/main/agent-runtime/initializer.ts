@@ -1,13 +1,12 @@
 import { createAgentLoop } from '#main/agent-loop/agent-loop.ts'
-import type { AgentLoop, AgentLoopOptions, AgentTool } from '#main/agent-loop/contract.ts'
+import type { AgentLoop, AgentLoopOptions, AgentTool, RuntimeModel } from '#main/agent-loop/contract.ts'
 import { setAgentSystemPrompt } from '#main/agent-loop/system-prompt.ts'
 import { addWorkPrompt } from '#main/agent-runtime/prompt/work-prompt.ts'
 import { createAfterToolCall, createBeforeToolCall } from '#main/agent-runtime/tools/tool-hooks.ts'
-import { acceptToolCalls } from '#main/agent-runtime/transcript/accepted-calls.ts'
 import { SystemConfigStore } from '#main/database/system-config-store.ts'
 import { createLogger } from '#shared/utils/logger.ts'
 import type { ModelConfig } from '#types/config.ts'
-import type { RuntimeConfig, RuntimeToolHooks } from './contract.ts'
+import type { RuntimeToolHooks } from './contract.ts'
 import { createStreamFn } from './guarded-stream.ts'
 import { buildSystemPrompt, ToolLoader } from './neighbours.ts'
 import { addProviderRouting, adjustResponsesPayload, type RequestPayload } from './request-payload.ts'
@@ -20,11 +19,26 @@ const FALLBACK_SYSTEM_PROMPT = '你是 Korvane，一个运行在桌面的 AI 助
 
 /** Builds and rebuilds the agent of one tab, with its tools, its hooks and its system prompt. */
 export class AgentInitializer {
-  readonly #config: RuntimeConfig
+  readonly #workspaceDir: string
   readonly #runtimeToolHooks: RuntimeToolHooks
+  #sessionId: string
+  #model: RuntimeModel
+  #apiKey: string
+  #providerType: string
 
-  constructor(config: RuntimeConfig, runtimeToolHooks: RuntimeToolHooks = {}) {
-    this.#config = config
+  constructor(
+    workspaceDir: string,
+    sessionId: string,
+    model: RuntimeModel,
+    apiKey: string,
+    providerType = '',
+    runtimeToolHooks: RuntimeToolHooks = {},
+  ) {
+    this.#workspaceDir = workspaceDir
+    this.#sessionId = sessionId
+    this.#model = model
+    this.#apiKey = apiKey
+    this.#providerType = providerType
     this.#runtimeToolHooks = runtimeToolHooks
   }
 
@@ -54,16 +68,14 @@ export class AgentInitializer {
     tools,
     ...start
   }: Pick<AgentLoopOptions, 'systemPrompt' | 'tools' | 'messages'>): Promise<AgentLoop> {
-    // An agent keeps the tab that it was built for.
-    const { sessionId, workspaceDir, model } = this.#config
-    const tab = { sessionId, workspaceDir }
+    const tab = { sessionId: this.#sessionId, workspaceDir: this.#workspaceDir }
     const { beforeToolCall, prepareNextTurnWithContext } = this.#runtimeToolHooks
     return createAgentLoop({
       ...start,
       tools: withDefaultSequentialExecution(tools),
-      model,
-      sessionId,
-      getApiKey: async () => this.#config.apiKey,
+      model: this.#model,
+      sessionId: this.#sessionId,
+      getApiKey: async () => this.#apiKey,
       streamFunction: createStreamFn(),
       transformContext: this.createTransformContext(),
       beforeToolCall: createBeforeToolCall(tab, beforeToolCall),
@@ -75,22 +87,20 @@ export class AgentInitializer {
 
   async loadTools(): Promise<AgentTool[]> {
     const getCurrentModelConfig = (): ModelConfig => {
-      const { model, apiKey, providerType } = this.#config
-      const { provider, baseUrl, id, api, contextWindow, maxTokens } = model
+      const { provider, baseUrl, id, api, contextWindow, maxTokens } = this.#model
       return {
-        providerType,
+        providerType: this.#providerType,
         providerId: provider,
         providerName: provider,
         baseUrl,
         modelId: id,
         apiType: api,
-        apiKey,
+        apiKey: this.#apiKey,
         contextWindow,
         maxTokens,
       }
     }
-    const { workspaceDir, sessionId } = this.#config
-    const loader = new ToolLoader(workspaceDir, sessionId, getCurrentModelConfig)
+    const loader = new ToolLoader(this.#workspaceDir, this.#sessionId, getCurrentModelConfig)
     return withDefaultSequentialExecution(await loader.loadAllTools(SystemConfigStore.getInstance()))
   }
 
@@ -98,7 +108,7 @@ export class AgentInitializer {
   async initializeSystemPrompt(agent: AgentLoop): Promise<string> {
     let prompt: string
     try {
-      prompt = await buildSystemPrompt(this.#config.sessionId)
+      prompt = await buildSystemPrompt(this.#sessionId)
     } catch (error) {
       logger.error('❌ 系统提示词初始化失败:', error)
       prompt = FALLBACK_SYSTEM_PROMPT
@@ -107,14 +117,25 @@ export class AgentInitializer {
     return prompt
   }
 
+  /** Agents that are built already keep the tab id they were built with. */
+  updateSessionId(sessionId: string): void {
+    this.#sessionId = sessionId
+  }
+
+  /** The key and the provider type hold from the next request on; the agent's own model is the caller's to set. */
+  updateModelConfig(model: RuntimeModel, apiKey: string, providerType: string): void {
+    this.#model = model
+    this.#apiKey = apiKey
+    this.#providerType = providerType
+  }
+
   createTransformContext(): NonNullable<AgentLoopOptions['transformContext']> {
-    const { sessionId } = this.#config
+    const sessionId = this.#sessionId
     return async (messages) => {
-      const accepted = acceptToolCalls(messages)
       try {
-        return addWorkPrompt(accepted, sessionId)
+        return addWorkPrompt(messages, sessionId)
       } catch {
-        return accepted
+        return messages
       }
     }
   }
@@ -128,9 +149,10 @@ export class AgentInitializer {
           isChanged = true
           adjustResponsesPayload(request, model)
         }
-        const { providerType, sessionId } = this.#config
-        payloadLogger.info(`🔍 effectiveProviderType=${providerType || '(空)'}, sessionId=${sessionId}`)
-        if (providerType === 'korvane') isChanged = addProviderRouting(request) || isChanged
+        payloadLogger.info(
+          `🔍 effectiveProviderType=${this.#providerType || '(空)'}, sessionId=${this.#sessionId}`,
+        )
+        if (this.#providerType === 'korvane') isChanged = addProviderRouting(request) || isChanged
       } catch (error) {
         logger.warn('请求参数调整失败:', error)
       }

@@ -10,20 +10,17 @@ const FATAL_SIGNS = [
   'ENOTFOUND',
   'network',
   'aborted',
+  '401',
   '不允许',
   'permission',
   'unauthorized',
   'invalid_api_key',
   'authentication',
-  'API key not valid',
 ]
-
-/** As a status in front, or as a code: other numbers may hold the same digits. */
-const UNAUTHORIZED = /^401\b|^[^{]* API error \(401\)|"code": ?"?401\b/
 
 /** Trying again wouldn't help. */
 export function isFatalModelError(error: string): boolean {
-  return UNAUTHORIZED.test(error) || FATAL_SIGNS.some((sign) => error.includes(sign))
+  return FATAL_SIGNS.some((sign) => error.includes(sign))
 }
 
 const PAIRING_SIGNS = [
@@ -47,11 +44,9 @@ export function isResponsesContextError(error: string): boolean {
   )
 }
 
-/** The status and the reason alone when the service answered with JSON, fit to be shown in the answer. */
+/** The reason alone when the service answered with JSON, fit to be shown in the answer. */
 export function formatErrorForUser(error: string): string {
-  const [status = ''] = /^\d{3}:? (?={)/.exec(error) ?? []
-  const reason = findReason(error.slice(status.length))
-  return sanitizeErrorMessage(reason ? status + reason : error)
+  return sanitizeErrorMessage(findReason(error) || error)
 }
 
 function findReason(error: string): string | undefined {

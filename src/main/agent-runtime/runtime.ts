@@ -63,11 +63,12 @@ export class AgentRuntime {
 
   /** Fails when no model is configured. The agent itself is built in the background. */
   constructor(workspaceDir: string, sessionId: string, modelConfigOverride?: ModelConfig) {
-    const { config, runtimeConfig } = buildInitialRuntimeModel({
+    const { config, runtimeConfig, effectiveProviderType } = buildInitialRuntimeModel({
       workspaceDir,
       sessionId,
       modelConfigOverride,
     })
+    const { model, apiKey, sessionId: tabId } = runtimeConfig
     this.config = config
     this.runtimeConfig = runtimeConfig
     this.#tools = new RuntimeTools(runtimeConfig, (tools) => this.#announceTools(tools))
@@ -77,11 +78,11 @@ export class AgentRuntime {
       getSystemPrompt: () => this.#systemPrompt.prompt,
       getTools: () => this.#tools.current,
     })
-    this.#initializer = new AgentInitializer(runtimeConfig, {
+    this.#initializer = new AgentInitializer(workspaceDir, tabId, model, apiKey, effectiveProviderType, {
       beforeToolCall: (toolName) => this.#tools.assertCallAllowed(toolName),
       prepareNextTurnWithContext: (context) => this.#tools.prepareNextTurn(context),
     })
-    this.#messageHandler = new MessageHandler(this.#instanceManager, runtimeConfig)
+    this.#messageHandler = new MessageHandler(undefined, tabId)
     this.#messageProcessor = new AgentMessageProcessor({
       messageHandler: this.#messageHandler,
       historyManager: this.#historyManager,
@@ -89,7 +90,6 @@ export class AgentRuntime {
       operationTracker: this.#tools.operationTracker,
       ensureAgentReady: () => this.ensureAgentReady(),
     })
-    const { model, sessionId: tabId } = runtimeConfig
     logger.info(`✅ AgentRuntime 构造函数完成: 模型=${model.id}, API=${model.api}, 会话=${tabId}`)
     this.#ready = this.#initialize()
     // Whoever needs the agent gets the failure; it must not end the process before.
@@ -112,7 +112,9 @@ export class AgentRuntime {
 
   /** An agent that was still being built when the runtime was destroyed is dropped. */
   #installAgent(agent: AgentLoop): void {
-    if (!this.isRuntimeDestroyed()) this.#instanceManager.agent = agent
+    if (this.isRuntimeDestroyed()) return
+    this.#instanceManager.agent = agent
+    this.#messageHandler.setAgent(agent)
   }
 
   #announceTools(tools: AgentTool[]): void {
@@ -365,6 +367,8 @@ export class AgentRuntime {
     const oldAgent = this.#getAgent()
     this.runtimeConfig.sessionId = sessionId
     this.#tools.setSessionId(sessionId)
+    this.#initializer.updateSessionId(sessionId)
+    this.#messageHandler.updateSessionId(sessionId)
     this.#tools.setBuiltins(await this.#initializer.loadTools())
     this.#installAgent(await this.#initializer.recreateAgent(oldAgent, this.#tools.current, '', false))
     await this.#historyManager.loadHistoryToContext()
@@ -430,9 +434,13 @@ export class AgentRuntime {
       logger.warn('Agent 未初始化,无法热更新模型配置')
       return
     }
-    Object.assign(this.runtimeConfig, updateRuntimeModelConfig({ config: this.config, modelConfigOverride }))
-    const { model } = this.runtimeConfig
+    const { model, apiKey, effectiveProviderType } = updateRuntimeModelConfig({
+      config: this.config,
+      modelConfigOverride,
+    })
+    Object.assign(this.runtimeConfig, { model, apiKey })
     agent.state.model = model
+    this.#initializer.updateModelConfig(model, apiKey, effectiveProviderType)
     this.invalidateSystemPrompt()
     this.#rebuildSystemPromptInBackground()
     logger.info(`✅ 模型热更新完成: ${model.id} (${model.api}), contextWindow=${model.contextWindow}`)

@@ -4,9 +4,9 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { SystemConfigStore } from '#main/database/system-config-store.ts'
 import { getTabConfig, saveTabConfig, type TabConfig } from '#main/database/tab-config.ts'
 import type { TabManagerHost } from '#main/gateway/contract.ts'
-import { PageEvents } from '#main/gateway/page-events.ts'
 import { SessionManager } from '#main/session/session-manager.ts'
 import { getMemoryFilePath, MEMORY_TEMPLATE } from '#main/tools/memory-tool/memory-files.ts'
+import { PageEvents } from '#main/utils/page-events.ts'
 import { provideTemporaryHome } from '#test/support/config-store.ts'
 import { skipWaits } from '#test/support/skip-waits.ts'
 import { GatewayTabManager } from './gateway-tab-manager.ts'
@@ -172,14 +172,15 @@ describe('a new tab', () => {
     expect((await manager.createTab({ boundFolder: null })).boundFolder).toBeNull()
   })
 
-  test('is refused, and leaves nothing, when its row cannot be stored whole', async () => {
+  test('stays open in memory when it cannot be stored, and is stored whole or not at all', async () => {
     const manager = await start()
-    db().exec(`
-      CREATE TRIGGER full BEFORE UPDATE OF workspace_dirs ON agent_tabs BEGIN SELECT raise(ABORT, 'full'); END
-    `)
-    await expect(manager.createTab({ workspaceDirs: ['/w'] })).rejects.toThrow('full')
-    expect(manager.getAllTabs().map(({ id }) => id)).toEqual(['default'])
-    expect(SystemConfigStore.getInstance().getAllPersistentTabs()).toHaveLength(1)
+    vi.spyOn(console, 'error').mockReturnValue()
+    db().exec(
+      "CREATE TRIGGER full BEFORE UPDATE OF workspace_dirs ON agent_tabs BEGIN SELECT raise(ABORT, 'full'); END",
+    )
+    const tab = await manager.createTab({ workspaceDirs: ['/w'] })
+    expect(manager.getTab(tab.id)).toBe(tab)
+    expect(row(tab.id)).toBeNull()
   })
 
   test('is refused once a thousand are open', async () => {

@@ -7,7 +7,7 @@ import type {
   SendMessageOptions,
 } from '#main/base/gateway.ts'
 import type { TaskCompletionNotifier } from '#main/notifications/task-completion-notifier.ts'
-import type { PageEvents } from './page-events.ts'
+import type { PageEvents } from '#main/utils/page-events.ts'
 
 // What the gateway lends to its parts. They are made with it and ask at the moment of use, so nothing has to be
 // handed over again when the history store reopens or another window comes.

@@ -13,13 +13,17 @@ it('answers on the channel of the operation, older operations inside their envel
     throw new Error('boom')
   }
   bindWindow(shell, {
-    'tab:rename': (input: object, { source }) => ({ ...input, source }),
+    'tab:rename': ({ title = 'none' }, { source }) => ({ success: true, title: `${title} from ${source}` }),
     'tab:duplicate': fail,
     'connector:start': () => ({ success: true }),
     'connector:stop': fail,
   })
 
-  expect(await handlers.get('tab:rename')?.({ title: 'x' })).toEqual({ title: 'x', source: 'desktop' })
+  expect(await handlers.get('tab:rename')?.({ title: 'x' })).toEqual({
+    success: true,
+    title: 'x from desktop',
+  })
+  expect(await handlers.get('tab:rename')?.()).toEqual({ success: true, title: 'none from desktop' })
   expect(() => handlers.get('tab:duplicate')?.({})).toThrow('boom')
   expect(await handlers.get('connector:start')?.({})).toEqual({ success: true, data: { success: true } })
   expect(await handlers.get('connector:stop')?.({})).toEqual({ success: false, error: 'boom' })

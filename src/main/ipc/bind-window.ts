@@ -14,7 +14,7 @@ export function bindWindow(shell: Pick<DesktopShell, 'handle'>, group: Group): v
   ][]
   for (const [name, execute] of operations) {
     // The bodies get what the page sent, unchecked.
-    const handler = (input: unknown) => execute(input as never, windowCall)
+    const handler = (input: unknown) => execute((input ?? {}) as never, windowCall)
     if (legacyEnvelopeMethods.has(name)) registerIpcHandler(shell, name, handler)
     else shell.handle(name, handler)
   }

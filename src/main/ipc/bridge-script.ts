@@ -1,4 +1,4 @@
-import { bridgeInput, createBridge, createHostChannels } from '#shared/bridge.ts'
+import { createBridge, createHostChannels, createOwnInputs } from '#shared/bridge.ts'
 import { BRIDGE_CALLS, BRIDGE_EVENTS } from '#types/bridge.ts'
 
 /**
@@ -10,7 +10,7 @@ export function buildBridgeScript(): string {
 'use strict'
 const host = globalThis.__korvaneHost
 delete globalThis.__korvaneHost
-${bridgeInput}
+${createOwnInputs}
 ${createBridge}
 ${createHostChannels}
 const publish = (name, value) => Object.defineProperty(globalThis, name, { value, enumerable: true })

@@ -1,8 +1,12 @@
-import { configOperations } from '#main/operations/config.ts'
-import type { GroupContext } from '#main/operations/group.ts'
+import { settingOperations } from '#main/operations/settings.ts'
 import type { DesktopShell } from '#main/shell/desktop-shell.ts'
 import { bindWindow } from './bind-window.ts'
 
-export function registerConfigIpcHandlers(shell: Pick<DesktopShell, 'handle'>, context: GroupContext): void {
-  bindWindow(shell, configOperations(context))
+/** Serves all that the page may call. Called once, before there is a window. */
+export function registerWindowOperations(shell: DesktopShell): void {
+  registerConfigIpcHandlers(shell)
+}
+
+export function registerConfigIpcHandlers(shell: Pick<DesktopShell, 'handle'>): void {
+  bindWindow(shell, settingOperations)
 }

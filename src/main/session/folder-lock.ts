@@ -5,33 +5,20 @@ import { tryLockFile } from '#main/base/file-lock.ts'
 
 const RETRY_INTERVAL = 5
 
-interface Turn {
-  finished: Promise<void>
-  awaited: AbortController
-}
-
 /** Shared by all stores of the process: after a reload of the workspace two of them can cover the same folder. */
-const lastInLine = new Map<string, Turn>()
+const lastInLine = new Map<string, Promise<void>>()
 
-/**
- * Runs the tasks of one folder one after the other, in the order in which they asked. Not re-entrant. The signal fires
- * as soon as somebody else asks for the folder: work that can wait then ends and asks again.
- */
-export async function withFolderLock<T>(
-  folder: string,
-  task: (awaited: AbortSignal) => Promise<T>,
-): Promise<T> {
+/** Runs the tasks of one folder one after the other, in the order in which they asked. Not re-entrant. */
+export async function withFolderLock<T>(folder: string, task: () => Promise<T>): Promise<T> {
   const previous = lastInLine.get(folder)
   const { promise: finished, resolve: finish } = Promise.withResolvers<void>()
-  const turn: Turn = { finished, awaited: new AbortController() }
-  lastInLine.set(folder, turn)
-  previous?.awaited.abort()
-  await previous?.finished
+  lastInLine.set(folder, finished)
+  await previous
   try {
     using _lock = await lockOutOtherHosts(`${folder}.lock`)
-    return await task(turn.awaited.signal)
+    return await task()
   } finally {
-    if (lastInLine.get(folder) === turn) lastInLine.delete(folder)
+    if (lastInLine.get(folder) === finished) lastInLine.delete(folder)
     finish()
   }
 }

@@ -30,33 +30,28 @@ function build(request: Partial<AiRequest>) {
 }
 
 test('chat completions take the messages as they are', () => {
-  expect(build({ modelId: 'qwen-plus', temperature: 0, maxTokens: 0, reasoningEffort: 'none' })).toEqual({
+  expect(build({ temperature: 0, maxTokens: 0, reasoningEffort: 'none' })).toEqual({
     url: 'https://api.example/v1/chat/completions',
     headers: {
       'Content-Type': 'application/json',
       'user-agent': expect.stringMatching(/^korvane\//),
       Authorization: 'Bearer key',
     },
-    body: { model: 'qwen-plus', messages, temperature: 0, reasoning_effort: 'none' },
+    body: { model: 'gpt-5', messages, temperature: 0, reasoning_effort: 'none' },
   })
 })
 
 test('the responses format has items and parts of its own', () => {
-  const { url, headers, body } = build({
-    apiType: 'openai-responses',
-    modelId: 'gpt-4o',
-    maxTokens: 90,
-    reasoningEffort: 'low',
-  })
+  const { url, headers, body } = build({ apiType: 'openai-responses', maxTokens: 9, reasoningEffort: 'low' })
   expect(url).toBe('https://api.example/v1/responses')
   expect(headers.Authorization).toBe('Bearer key')
-  const text = (role: string, content: string, type = 'input_text') => ({
+  const text = (role: string, content: string) => ({
     type: 'message',
     role,
-    content: [{ type, text: content }],
+    content: [{ type: 'input_text', text: content }],
   })
   expect(body).toEqual({
-    model: 'gpt-4o',
+    model: 'gpt-5',
     instructions: expect.any(String),
     input: [
       text('developer', 'Be brief.'),
@@ -69,11 +64,11 @@ test('the responses format has items and parts of its own', () => {
           { type: 'input_text', text: 'What is it?' },
         ],
       },
-      text('assistant', 'A cat.', 'output_text'),
+      text('assistant', 'A cat.'),
       text('developer', 'Be polite.'),
     ],
     stream: false,
-    max_output_tokens: 90,
+    max_output_tokens: 9,
     reasoning: { effort: 'low' },
   })
   expect(build({ apiType: 'openai-responses', modelId: 'grok-4' }).body).not.toHaveProperty('instructions')

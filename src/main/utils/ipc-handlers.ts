@@ -1,7 +1,7 @@
 import type { DesktopShell } from '#main/shell/desktop-shell.ts'
 import { getErrorMessage } from '#shared/utils/errors.ts'
 import { createLogger } from '#shared/utils/logger.ts'
-import type { Failure } from '#types/operation-answers.ts'
+import type { Failure } from '#types/operations/operation.ts'
 
 export interface SuccessResponse<T> {
   success: true

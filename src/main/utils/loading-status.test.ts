@@ -1,8 +1,9 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { getRetryHint, sendLoadingStatus, setLoadingStatusWindow } from './loading-status.ts'
+import { getRetryHint, sendLoadingStatus } from './loading-status.ts'
+import { PageEvents, setPageEvents } from './page-events.ts'
 
 afterEach(() => {
-  setLoadingStatusWindow(undefined)
+  setPageEvents(undefined)
   vi.restoreAllMocks()
 })
 
@@ -10,8 +11,11 @@ test('the page learns what a run does, and no window makes the run fail', () => 
   const error = vi.spyOn(console, 'error').mockReturnValue()
   const send = vi.fn()
   let isDestroyed = false
+  const events = new PageEvents()
   sendLoadingStatus('processing', 'lost')
-  setLoadingStatusWindow({ isDestroyed: () => isDestroyed, send })
+  setPageEvents(events)
+  sendLoadingStatus('processing', 'lost')
+  events.window = { isDestroyed: () => isDestroyed, send }
 
   sendLoadingStatus('processing', 'tab-1')
   sendLoadingStatus('long-thinking', 'tab-1', 'Still there', { showRetry: true })

@@ -1,24 +1,15 @@
-import { createSlot } from '#main/base/slot.ts'
 import { getRetryHint as getHintInLanguage } from '#shared/constants/retry-hints.ts'
 import type { LoadingStatus } from '#types/event-payloads.ts'
-import { type EventReceiver, safeSend } from './window-events.ts'
+import { getPageEvents } from './page-events.ts'
 
-const slot = createSlot<EventReceiver>('loading-status window')
-
-/** The window whose page is told; the last one set wins. */
-export const setLoadingStatusWindow = slot.set
-
-/** Tells the page what the tab's run is doing. Without a window nobody waits for it, so nothing is logged then. */
+/** Tells the page what the tab's run is doing. */
 export function sendLoadingStatus(
   status: LoadingStatus['status'],
   sessionId: string,
   customText?: string,
   { showRetry = false }: { showRetry?: boolean } = {},
 ): void {
-  const target = slot.get()
-  if (!target || target.isDestroyed()) return
-  const payload: LoadingStatus = { status, sessionId, customText, showRetry }
-  safeSend(target, 'loading-status', payload)
+  getPageEvents()?.send('loading-status', { status, sessionId, customText, showRetry })
 }
 
 /** As the shared one, for a language as the settings hold it: any but `en` gives Chinese. */

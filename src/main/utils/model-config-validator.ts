@@ -4,7 +4,7 @@ import {
   getMaxTokensFromModelId,
 } from '#shared/model-catalogue/model-info-fetcher.ts'
 import type { ModelConfigProfileDraft } from '#types/config.ts'
-import type { Result } from '#types/operation-answers.ts'
+import type { Result } from '#types/operations/operation.ts'
 
 /** Fills the limits that are missing. Profiles beyond the most that are stored are left out. */
 export function normalizeAndValidateModelProfiles(

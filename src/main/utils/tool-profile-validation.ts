@@ -1,6 +1,6 @@
 import { MAX_TOOL_PROFILES } from '#main/database/profiles/tool-profile-list.ts'
 import type { ToolConfigProfileDraft } from '#types/config.ts'
-import type { Result } from '#types/operation-answers.ts'
+import type { Result } from '#types/operations/operation.ts'
 
 /** As the page hands it in: any field may be missing. */
 export type RawToolProfile = Partial<ToolConfigProfileDraft>

@@ -1,6 +1,6 @@
 import type { KorvaneBridge } from '#types/bridge.ts'
-import type { ModelConfigDraft } from '#types/config.ts'
-import type { WindowAnswer } from '#types/operation-answers.ts'
+import type { ModelConfigDraft, RecentFileAction } from '#types/config.ts'
+import type { WindowAnswer } from '#types/operations.ts'
 import type { ConfigDocument } from './config-document.ts'
 import { desktopMembers } from './desktop-members.ts'
 import { getBridge } from './host.ts'
@@ -49,7 +49,7 @@ export interface OwnMembers {
   addRecentFile(
     tabId: string,
     filePath: string,
-    action?: string,
+    action?: RecentFileAction,
   ): Promise<WindowAnswer<'file-drawer:add-recent-file'>>
   /** Those of all connectors. */
   connectorGetPairingRecords(): Promise<WindowAnswer<'connector:get-pairing-records'>>

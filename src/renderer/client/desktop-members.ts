@@ -30,10 +30,8 @@ export const desktopMembers: OwnMembers = {
   addRecentFile: (tabId, filePath, action = 'write') => getBridge().addRecentFile(tabId, filePath, action),
   connectorGetPairingRecords: () => getBridge().connectorGetPairingRecords(),
   async agentApiGetInfo() {
-    const answer = (await getBridge().agentApiGetInfo()) as {
-      info?: { tokenHint?: string; tokenFilePath?: string }
-    }
-    if (answer.info) answer.info.tokenHint ||= answer.info.tokenFilePath
+    const answer = await getBridge().agentApiGetInfo()
+    if (answer.success) answer.info.tokenHint ||= answer.info.tokenFilePath
     return answer
   },
 

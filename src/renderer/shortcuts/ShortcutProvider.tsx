@@ -1,6 +1,5 @@
 import { type ReactNode, useEffect, useState } from 'react'
 import { isDesktopMode } from '#renderer/client/host.ts'
-import { CommandPalette } from '#renderer/components/shortcuts/CommandPalette.tsx'
 import { CommandRegistry } from './command-registry.ts'
 import { detectShortcutOs, isAgentSlotHintChord } from './key-combo.ts'
 import { KeybindingStore } from './keybinding-store.ts'
@@ -23,18 +22,8 @@ export function ShortcutProvider({ children, runtime, os }: ShortcutProviderProp
   const [shortcuts] = useState(() =>
     createShortcuts(runtime ?? (isDesktopMode() ? 'desktop' : 'web'), os ?? detectShortcutOs()),
   )
-  const [isPaletteOpen, setIsPaletteOpen] = useState(false)
   useEffect(() => followKeys(shortcuts), [shortcuts])
-  useEffect(
-    () => shortcuts.commands.register('app.commandPalette.open', { execute: () => setIsPaletteOpen(true) }),
-    [shortcuts],
-  )
-  return (
-    <ShortcutsContext value={shortcuts}>
-      {children}
-      {isPaletteOpen && <CommandPalette onClose={() => setIsPaletteOpen(false)} />}
-    </ShortcutsContext>
-  )
+  return <ShortcutsContext value={shortcuts}>{children}</ShortcutsContext>
 }
 
 function createShortcuts(runtime: ShortcutRuntime, os: ShortcutOs): Shortcuts {

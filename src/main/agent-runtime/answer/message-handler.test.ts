@@ -4,7 +4,7 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { createAgentLoop } from '#main/agent-loop/agent-loop.ts'
 import type { AgentTool, StreamFunction, ToolResult } from '#main/agent-loop/contract.ts'
 import { createAssistantMessageEventStream, streamModel } from '#main/agent-loop/model-stream.ts'
-import { setLoadingStatusWindow } from '#main/utils/loading-status.ts'
+import { PageEvents, setPageEvents } from '#main/utils/page-events.ts'
 import { KORVANE_GATEWAY_ORIGIN } from '#shared/config/endpoints.ts'
 import { provideTemporaryHome } from '#test/support/config-store.ts'
 import { startModelServer } from '#test/support/model-server.ts'
@@ -51,7 +51,7 @@ async function createHandler(script: ScriptedAnswer[], setup?: Setup) {
     (model, ...rest) => streamModel({ ...model, baseUrl: server.url }, ...rest),
     setup,
   )
-  const handler = new MessageHandler({ agent }, { sessionId: 'default' })
+  const handler = new MessageHandler(agent, 'default')
   return { agent, handler, server, [Symbol.asyncDispose]: server.close }
 }
 
@@ -263,9 +263,9 @@ describe('a stop', () => {
 test('a silent model is reported once, and given up after half an hour', async () => {
   vi.useFakeTimers()
   const send = vi.fn()
-  setLoadingStatusWindow({ isDestroyed: () => false, send })
+  setPageEvents(new PageEvents({ isDestroyed: () => false, send }))
   const stream = createAssistantMessageEventStream()
-  const handler = new MessageHandler({ agent: await createAgent(() => stream) }, { sessionId: 'default' })
+  const handler = new MessageHandler(await createAgent(() => stream), 'default')
   const say = (delta: string) => {
     stream.push({ type: 'text_delta', contentIndex: 0, delta, partial: answer(delta) })
   }
@@ -288,7 +288,7 @@ test('a silent model is reported once, and given up after half an hour', async (
   await vi.advanceTimersByTimeAsync(30 * 60_000)
   expect(await text).toBe('Half\n\n[生成已停止]')
   expect(handler.wasAbortedByUser()).toBe(true)
-  setLoadingStatusWindow(undefined)
+  setPageEvents(undefined)
 })
 
 describe('usage', () => {
@@ -321,7 +321,7 @@ describe('usage', () => {
 })
 
 test('a run that cannot start fails; a model error is left to the agent', async () => {
-  const handler = new MessageHandler({}, { sessionId: 'default' })
+  const handler = new MessageHandler(undefined, 'default')
   await expect(readAll(handler.sendMessage('Hi'))).rejects.toThrow('Agent 未初始化')
 
   await using run = await createHandler([{ status: 401, body: { error: { message: 'invalid_api_key' } } }])
