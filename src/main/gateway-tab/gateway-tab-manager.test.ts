@@ -247,7 +247,18 @@ describe('closing', () => {
     await sessions?.saveUserMessage(tab.id, 'Hello')
     const memory = getMemoryFilePath(tab.id)
     expect(existsSync(memory)).toBe(true)
+    const findTab = vi.fn(manager.getTab.bind(manager))
+    const { clearSession } = SessionManager.prototype
+    vi.spyOn(SessionManager.prototype, 'clearSession').mockImplementation(function (
+      this: SessionManager,
+      id,
+    ) {
+      findTab(id)
+      return clearSession.call(this, id)
+    })
     await manager.closeTab(tab.id)
+    // Nothing may begin on a tab whose history is being removed.
+    expect(findTab).toHaveReturnedWith(undefined)
 
     expect(destroySessionRuntime).toHaveBeenCalledWith(tab.id)
     expect([manager.getTab(tab.id), row(tab.id)]).toEqual([undefined, null])

@@ -345,6 +345,8 @@ export class GatewayTabManager implements TabRegistry {
 
     if (tab.isLocked && tab.taskId) await this.#pauseTask(tab.taskId)
     await this.#host.destroySessionRuntime(tabId)
+    // From here on no message may reach it: a chat's next one opens a new tab.
+    this.#tabs.delete(tabId)
     if (tab.memoryFile) await deleteTabMemoryFile(tabId, tab.memoryFile)
     try {
       await this.#host.getSessionManager()?.clearSession(tabId)
@@ -357,7 +359,6 @@ export class GatewayTabManager implements TabRegistry {
     } catch (error) {
       logger.error('❌ 删除 Tab 配置失败:', error)
     }
-    this.#tabs.delete(tabId)
     this.#notify({ tabId, title: tab.title, deleted: true })
     logger.info(`关闭 Tab: ${tabId}`)
   }
