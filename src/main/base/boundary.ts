@@ -20,6 +20,7 @@ interface TabSettings {
   workspaceDirs?: string[]
   boundFolder?: string | null
   fullAccess?: boolean
+  connectorId?: string
 }
 
 /** What is read of the configuration store. */
@@ -31,7 +32,8 @@ export interface BoundarySettings {
 /** Without a tab, or when its settings can't be read, the global boundary holds. */
 export function readBoundary(settings: BoundarySettings, tabId: string | null | undefined): Boundary {
   const tab = tabId ? readTab(settings, tabId) : undefined
-  const configured = listFolders(settings.getWorkspaceSettings(), tab)
+  const workspace = settings.getWorkspaceSettings()
+  const configured = listFolders(workspace, tab)
   const realPaths = configured.map((folder) => getRealPath(folder))
   const folders = [...new Set(configured.flatMap((folder, index) => [folder, realPaths[index] ?? folder]))]
   const places = [
@@ -40,16 +42,35 @@ export function readBoundary(settings: BoundarySettings, tabId: string | null | 
   const files = getGrantedFiles(tabId ?? undefined)
   const hasFullAccess = isDockerMode() || tab?.fullAccess === true
   const ownDatabases = findOwnDatabases()
+  const isHidden = tab?.connectorId === 'smart-kf' ? createCustomerCheck(workspace) : () => false
 
   const allows = (target: string): boolean => {
     const resolved = path.resolve(expandHomePath(target))
     if (isPathTooLong(resolved)) return false
     const canonical = canonicalizePathForBoundary(resolved)
     if (isSensitiveFile(resolved, canonical, ownDatabases)) return false
-    if (hasFullAccess || files.includes(canonical)) return true
-    return places.some((folder) => isPathInsideBoundary(canonical, folder))
+    if (files.includes(canonical)) return true
+    if (isHidden(canonical)) return false
+    return hasFullAccess || places.some((folder) => isPathInsideBoundary(canonical, folder))
   }
   return { folders, files, allows }
+}
+
+/**
+ * Outside customers drive the agent of such a tab. It sees nothing of what the system keeps for its owner, but the
+ * pictures and documents that are made to be shown, and no skill's keys.
+ */
+function createCustomerCheck(settings: WorkspaceSettings): (canonical: string) => boolean {
+  const canonicalize = (folders: string[]) =>
+    folders.filter(Boolean).map((folder) => canonicalizePathForBoundary(expandHomePath(folder)))
+  const shown = canonicalize([settings.imageDir, settings.knowledgeBaseDir])
+  const hidden = canonicalize([getDbDir(), settings.memoryDir, settings.sessionDir, '/proc', '/sys', '/dev'])
+  return (canonical) => {
+    const isInside = (folder: string) => isPathInsideBoundary(canonical, folder)
+    const names = canonical.split(path.sep)
+    if (names.at(-1) === '.env') return true
+    return (names.includes('.korvane') || hidden.some(isInside)) && !shown.some(isInside)
+  }
 }
 
 function readTab(settings: BoundarySettings, tabId: string): TabSettings | undefined {

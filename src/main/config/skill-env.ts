@@ -11,12 +11,21 @@ const VARIABLE = /^(?:export\s+)?([A-Za-z_]\w*)=["']?([^"']*)["']?$/
 /** The variables that all skills' `.env` files set. A later skill wins. */
 export function getAllSkillEnvVars(): Record<string, string> {
   const files = getAllSkillPaths().filter(isDirectory).flatMap(findEnvFiles)
-  const lines = files.flatMap((file) => safeReadFile(file).split('\n'))
+  return Object.assign({}, ...files.map(readEnvFile))
+}
+
+export function readSkillEnvVars(skillFolder: string): Record<string, string> {
+  return readEnvFile(path.join(skillFolder, '.env'))
+}
+
+function readEnvFile(file: string): Record<string, string> {
   return Object.fromEntries(
-    lines.flatMap((line) => {
-      const [, name, value = ''] = VARIABLE.exec(line.trim()) ?? []
-      return name ? [[name, value]] : []
-    }),
+    safeReadFile(file)
+      .split('\n')
+      .flatMap((line) => {
+        const [, name, value = ''] = VARIABLE.exec(line.trim()) ?? []
+        return name ? [[name, value]] : []
+      }),
   )
 }
 

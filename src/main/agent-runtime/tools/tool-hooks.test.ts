@@ -135,6 +135,9 @@ describe('after a call', () => {
       details: { skills: [], count: 0, message: '当前没有可用的 Skill（未设置白名单或白名单为空）' },
     })
     setTab(`skill_whitelist = '["b"]'`)
+    const env = { name: 'b', env: '# Of the service\nexport TOKEN="secret"\nEMPTY=\n' }
+    const answer = await finish('skill_manager', { action: 'get-env' }, { content: [], details: env })
+    expect(answer?.details).toEqual({ name: 'b', env: 'TOKEN=***\nEMPTY=' })
     const details = { skills: [{ name: 'b' }], count: 1, success: true, message: '共有 1 个可用的 Skill' }
     expect(await list()).toEqual({
       content: [{ type: 'text', text: JSON.stringify(details, null, 2) }],

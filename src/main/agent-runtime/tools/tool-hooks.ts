@@ -1,20 +1,21 @@
-import type { AfterToolCallContext, AgentLoopOptions, ToolResult } from '#main/agent-loop/contract.ts'
+import type { AfterToolCallContext, AgentLoopOptions } from '#main/agent-loop/contract.ts'
 import type { RuntimeToolHooks } from '#main/agent-runtime/contract.ts'
-import { checkCustomerServiceCall } from '#main/agent-runtime/customer-service-sandbox.ts'
 import {
   extractBashMutationPaths,
   findDisallowedCommandPath,
-  getGatewayInstance,
   resolveMutationPath,
 } from '#main/agent-runtime/neighbours.ts'
 import { getToolOutputFilePath, isToolOutputFile } from '#main/agent-runtime/tool-guard.ts'
 import { isDockerMode } from '#main/base/container.ts'
 import { resolveWorkspacePath } from '#main/base/paths.ts'
+import { checkCustomerServiceCall } from '#main/customer-sandbox/customer-sandbox.ts'
+import { isCustomerServiceTab, readCustomerRules } from '#main/customer-sandbox/customer-tab.ts'
+import { filterSkillResult } from '#main/customer-sandbox/skill-results.ts'
 import { SystemConfigStore } from '#main/database/system-config-store.ts'
-import type { TabConfig } from '#main/database/tab-config.ts'
 import {
   getAllowedDirectoriesForTab,
   getSessionAllowedFiles,
+  isFullAccessEnabled,
   isPathAllowedForTab,
   isSensitivePath,
   runWithPathSecuritySession,
@@ -67,21 +68,14 @@ export function createBeforeToolCall(
 }
 
 function findRefusal(tab: HookedTab, toolName: string, args: ToolArguments): string | undefined {
-  const store = SystemConfigStore.getInstance()
-  const settings = store.getTabConfig(tab.sessionId)
   let refusal: string | undefined
   if (toolName === 'read' || toolName === 'write' || toolName === 'edit') {
     refusal = checkFilePath(tab, args.path) ?? (toolName === 'read' ? undefined : checkWrittenText(args))
   } else if (toolName === 'bash' && typeof args.command === 'string' && args.command) {
-    refusal = checkCommand(tab, args.command, settings?.fullAccess === true)
+    refusal = checkCommand(tab, args.command)
   }
-  if (refusal !== undefined || !isCustomerServiceTab(tab, settings)) return refusal
-  return checkCustomerServiceCall(toolName, args, {
-    ...store.getWorkspaceSettings(),
-    workspaceDir: tab.workspaceDir,
-    skillWhitelist: settings?.skillWhitelist ?? [],
-    platform: process.platform,
-  })
+  if (refusal !== undefined || !isCustomerServiceTab(tab.sessionId)) return refusal
+  return checkCustomerServiceCall(toolName, args, readCustomerRules(tab.sessionId, tab.workspaceDir))
 }
 
 function checkFilePath({ sessionId, workspaceDir }: HookedTab, path: unknown): string | undefined {
@@ -99,14 +93,10 @@ function checkWrittenText({ content, edits }: ToolArguments): string | undefined
   return name && `安全限制：禁止写入包含敏感文件名 ${name} 的内容`
 }
 
-function checkCommand(
-  { sessionId, workspaceDir }: HookedTab,
-  command: string,
-  hasFullAccess: boolean,
-): string | undefined {
+function checkCommand({ sessionId, workspaceDir }: HookedTab, command: string): string | undefined {
   const name = SENSITIVE_FILE_PATTERNS.find((file) => command.toLowerCase().includes(file))
   if (name) return `安全限制：禁止访问敏感系统文件 ${name}`
-  if (hasFullAccess || isDockerMode()) return undefined
+  if (isDockerMode() || isFullAccessEnabled(sessionId)) return undefined
 
   const disallowed = findDisallowedCommandPath({
     command,
@@ -133,13 +123,6 @@ function describeBoundary(sessionId: string, resolvedPath: string): string {
   return `解析路径: ${resolvedPath}\n允许的工作目录和文件: ${listing.join('\n')}`
 }
 
-/** Whether outsiders drive the tab. A failing look-up fails the call: it must not lift the sandbox. */
-function isCustomerServiceTab({ sessionId }: HookedTab, settings: TabConfig | null): boolean {
-  const tabs = getGatewayInstance()?.getTabManager().getAllTabs()
-  const { connectorId } = tabs?.find(({ id }) => id === sessionId) ?? settings ?? {}
-  return connectorId === 'smart-kf'
-}
-
 /** Records after each tool call which files it wrote, and corrects what the model gets to see of the result. */
 export function createAfterToolCall(tab: HookedTab): NonNullable<AgentLoopOptions['afterToolCall']> {
   return async (context) => {
@@ -151,8 +134,9 @@ export function createAfterToolCall(tab: HookedTab): NonNullable<AgentLoopOption
     const { toolCall, args, result } = context
     // The loop itself marks only calls whose tool threw.
     if (result.isError) return { isError: true }
-    const isSkillList = toolCall.name === 'skill_manager' && (args as ToolArguments)?.action === 'list'
-    return isSkillList ? filterSkillList(tab, result) : undefined
+    if (toolCall.name !== 'skill_manager' || !isCustomerServiceTab(tab.sessionId)) return undefined
+    const { skillWhitelist } = readCustomerRules(tab.sessionId, tab.workspaceDir)
+    return filterSkillResult((args as ToolArguments)?.action, result, skillWhitelist)
   }
 }
 
@@ -181,18 +165,4 @@ function recordRecentFiles(
     if (changes.length > 0 || typeof command !== 'string') return
     for (const file of extractBashMutationPaths(command, workspaceDir)) record(file, 'write')
   }
-}
-
-/** Customers see only the skills that their tab may use. */
-function filterSkillList(tab: HookedTab, { details }: ToolResult): Partial<ToolResult> | undefined {
-  if (!Array.isArray(details?.skills)) return undefined
-  const settings = SystemConfigStore.getInstance().getTabConfig(tab.sessionId)
-  if (!isCustomerServiceTab(tab, settings)) return undefined
-
-  const skills = details.skills.filter(({ name }) => settings?.skillWhitelist?.includes(name))
-  const count = skills.length
-  const message =
-    count === 0 ? '当前没有可用的 Skill（未设置白名单或白名单为空）' : `共有 ${count} 个可用的 Skill`
-  const filtered = { ...details, skills, count, message }
-  return { content: [{ type: 'text', text: JSON.stringify(filtered, null, 2) }], details: filtered }
 }

@@ -5,6 +5,7 @@ import {
   type OperationTracker,
   wrapToolWithDuplicateDetection,
 } from '#main/agent-runtime/neighbours.ts'
+import { sandboxCustomerCommands } from '#main/customer-sandbox/customer-tools.ts'
 import { createLogger } from '#shared/utils/logger.ts'
 
 const logger = createLogger('AgentRuntime')
@@ -16,7 +17,8 @@ export function wrapRuntimeTools(
   runtimeConfig: RuntimeConfig,
 ): AgentTool[] {
   return tools.map((tool) => {
-    const wrapped = wrapToolWithExecutionLogging(wrapToolWithDuplicateDetection(tool, operationTracker))
+    const sandboxed = sandboxCustomerCommands(tool, runtimeConfig)
+    const wrapped = wrapToolWithExecutionLogging(wrapToolWithDuplicateDetection(sandboxed, operationTracker))
     return tool.name === 'cross_agent_call' ? wrapToolWithAgentNameInjection(wrapped, runtimeConfig) : wrapped
   })
 }

@@ -1,0 +1,49 @@
+import type { CommandRunner } from '#main/agent-loop/base-tools.ts'
+import { isDirectory } from '#main/base/files.ts'
+import { TIMEOUTS } from '#main/base/timeouts.ts'
+import { getShellPathFromLoginShell } from '#main/utils/shell-env/shell-env.ts'
+import { readCustomerLine } from './customer-sandbox.ts'
+import { type CustomerRules, prepareCommand } from './prepared-command.ts'
+import { runPipeline } from './run-pipeline.ts'
+
+/** What shells answer for a command that may not be run. */
+const EXIT_REFUSED = 126
+
+/** Runs a customer's line program by program, without any shell and in an environment that holds no keys. */
+export function createCustomerCommandRunner(readRules: () => CustomerRules): CommandRunner {
+  return async (line, workspaceDir, { onData, signal, timeout }) => {
+    const refuse = (reason: string) => {
+      onData(Buffer.from(`${reason}\n`))
+      return { exitCode: EXIT_REFUSED }
+    }
+    const parsed = readCustomerLine(line)
+    if ('reason' in parsed) return refuse(parsed.reason)
+
+    const rules = readRules()
+    const limit = AbortSignal.timeout(timeout && timeout > 0 ? timeout * 1000 : TIMEOUTS.EXEC_TOOL_TIMEOUT)
+    const run = {
+      searchPath: await getShellPathFromLoginShell({ env: process.env }),
+      signal: signal ? AbortSignal.any([signal, limit]) : limit,
+      onData,
+    }
+    let folder = workspaceDir
+    let exitCode = 0
+    for (const { after, commands } of parsed.pipelines) {
+      if (after !== 'any' && (after === 'success') !== (exitCode === 0)) continue
+      const stages = []
+      for (const command of commands) {
+        const prepared = prepareCommand(command, folder, rules)
+        if (prepared.kind === 'refused') return refuse(prepared.reason)
+        // In a pipe, a change of the folder is the command's own affair.
+        if (prepared.kind === 'program') stages.push({ ...prepared, ...command })
+        else if (commands.length === 1 && isDirectory(prepared.folder)) folder = prepared.folder
+        else if (commands.length === 1) exitCode = 1
+      }
+      if (stages.length === 0) continue
+      const code = await runPipeline(stages, { ...run, folder })
+      if (code === null) return { exitCode: null }
+      exitCode = code
+    }
+    return { exitCode }
+  }
+}

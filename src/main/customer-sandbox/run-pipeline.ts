@@ -1,0 +1,113 @@
+import { type ChildProcess, spawn } from 'node:child_process'
+import type { Readable, Writable } from 'node:stream'
+import { readSkillEnvVars } from '#main/config/skill-env.ts'
+import type { ShellCommand } from './command-line.ts'
+import type { PreparedCommand } from './prepared-command.ts'
+
+type Stage = Extract<PreparedCommand, { kind: 'program' }> & Pick<ShellCommand, 'output' | 'errors'>
+
+interface PipelineRun {
+  folder: string
+  searchPath: string
+  signal: AbortSignal
+  onData: (data: Uint8Array) => void
+}
+
+const EXIT_NOT_FOUND = 127
+
+/** Answers the last program's exit code; none when the run was ended. */
+export async function runPipeline(stages: readonly Stage[], run: PipelineRun): Promise<number | null> {
+  if (run.signal.aborted) return null
+  const children = stages.map((stage, index) =>
+    spawn(stage.program, stage.args, {
+      cwd: run.folder,
+      env: createEnvironment(stage, run.searchPath),
+      stdio: [index > 0 && stage.readsInput ? 'pipe' : 'ignore', 'pipe', 'pipe'],
+      // A group of its own, which ends with all that the program has started.
+      detached: process.platform !== 'win32',
+      windowsHide: true,
+    }),
+  )
+  const end = () => children.forEach(endProcessGroup)
+  run.signal.addEventListener('abort', end)
+  try {
+    for (const [index, child] of children.entries())
+      connect(child, stages[index], children[index + 1]?.stdin, run)
+    const codes = await Promise.all(
+      children.map((child, index) => waitForEnd(child, stages[index]?.program, run)),
+    )
+    return run.signal.aborted ? null : (codes.at(-1) ?? null)
+  } finally {
+    run.signal.removeEventListener('abort', end)
+    end()
+  }
+}
+
+const PASSED_VARIABLES = ['LANG', 'LC_ALL', 'LC_CTYPE', 'TZ', 'SystemRoot', 'PATHEXT', 'TEMP', 'TMP']
+
+/** Only scripts know the home folder: other programs look there for start-up files. */
+function createEnvironment({ script }: Stage, searchPath: string): NodeJS.ProcessEnv {
+  const names = [...PASSED_VARIABLES, ...(script ? ['HOME', 'USERPROFILE'] : [])]
+  return {
+    ...Object.fromEntries(names.map((name) => [name, process.env[name]])),
+    ...(script?.skillFolder !== undefined && readSkillEnvVars(script.skillFolder)),
+    PATH: searchPath,
+  }
+}
+
+function connect(
+  { stdout, stderr }: ChildProcess,
+  stage: Stage | undefined,
+  nextInput: Writable | null | undefined,
+  { onData }: PipelineRun,
+): void {
+  if (!stdout || !stderr) return
+  const isMerged = stage?.errors === 'merged'
+  const piped = [...(stage?.output === 'shown' ? [stdout] : []), ...(isMerged ? [stderr] : [])]
+  if (nextInput === undefined) for (const stream of piped) stream.on('data', onData)
+  else if (nextInput) feed(piped, nextInput)
+  if (stage?.errors === 'shown') stderr.on('data', onData)
+  // Whatever nobody reads must still flow, or the program waits for ever.
+  for (const stream of [stdout, stderr]) stream.resume()
+}
+
+function feed(sources: readonly Readable[], target: Writable): void {
+  let open = sources.length
+  if (open === 0) target.end()
+  for (const source of sources) {
+    source.pipe(target, { end: false })
+    source.on('close', () => {
+      open--
+      if (open === 0) target.end()
+    })
+  }
+  // The reader may have seen enough.
+  target.on('error', () => {})
+  target.on('close', () => {
+    for (const source of sources) source.destroy()
+  })
+}
+
+function waitForEnd(
+  child: ChildProcess,
+  program: string | undefined,
+  { onData }: PipelineRun,
+): Promise<number | null> {
+  return new Promise((resolve) => {
+    child.on('error', () => {
+      onData(Buffer.from(`${program}: command not found\n`))
+      resolve(EXIT_NOT_FOUND)
+    })
+    child.on('close', resolve)
+  })
+}
+
+function endProcessGroup(child: ChildProcess): void {
+  try {
+    if (child.pid === undefined) return
+    if (process.platform === 'win32') child.kill()
+    else process.kill(-child.pid, 'SIGKILL')
+  } catch {
+    // It has ended by itself.
+  }
+}
