@@ -3,6 +3,7 @@ import { mkdirSync, symlinkSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { SystemConfigStore } from '#main/database/system-config-store.ts'
+import { resetShellPathCache } from '#main/utils/shell-env/shell-env.ts'
 import { provideTemporaryHome } from '#test/support/config-store.ts'
 import { checkCustomerServiceCall } from './customer-sandbox.ts'
 import { readCustomerRules } from './customer-tab.ts'
@@ -30,7 +31,10 @@ beforeEach(() => {
   store.saveTabConfig({ ...tab, connectorId: 'smart-kf', isPersistent: true, createdAt: 0, lastActiveAt: 0 })
   setWhitelist('["demo"]')
 })
-afterEach(() => vi.restoreAllMocks())
+afterEach(() => {
+  resetShellPathCache()
+  vi.restoreAllMocks()
+})
 
 function setWhitelist(skills: string): void {
   SystemConfigStore.getInstance().getDb().exec(`UPDATE agent_tabs SET skill_whitelist = '${skills}'`)
