@@ -8,6 +8,7 @@ import {
   rmSync,
   statSync,
   symlinkSync,
+  truncateSync,
   writeFileSync,
 } from 'node:fs'
 import { createServer } from 'node:http'
@@ -16,6 +17,7 @@ import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { chromium, type Page } from 'playwright-core'
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { LocalFile } from '#main/base/local-file.ts'
 import { BrowserWindow } from '#main/shell/browser-window.ts'
 import { findBrowser } from '#main/shell/find-browser.ts'
 
@@ -111,6 +113,21 @@ test('plain data crosses as copies, byte buffers included', async () => {
   expect(await page.evaluate('host.invoke("bytes").then(String)')).toBe('1,255')
   invoke.mockReturnValue(undefined)
   expect(await page.evaluate('host.invoke("nothing").then((answer) => answer === undefined)')).toBe(true)
+})
+
+test('an answer may be very long, and hand over a file of any size', async () => {
+  const long = `${'中x'.repeat(25_000_000)}end`
+  invoke.mockReturnValue(long)
+  const summary = 'host.invoke("long").then((text) => text.length + text.slice(-4))'
+  expect(await page.evaluate(summary)).toBe(`${long.length}${long.slice(-4)}`)
+
+  const file = path.join(folder, 'video.mp4')
+  writeFileSync(file, 'start')
+  truncateSync(file, 3 * 2 ** 30)
+  invoke.mockReturnValue({ success: true, data: new LocalFile(file) })
+  const reading = `host.invoke("video").then(async ({ data }) =>
+    [data.name, data.type, data.size, await data.slice(0, 5).text()].join())`
+  expect(await page.evaluate(reading)).toBe(`video.mp4,video/mp4,${3 * 2 ** 30},start`)
 })
 
 test('a request that fails in the host fails in the page with the same message', async () => {
@@ -290,7 +307,7 @@ test('a browser that hangs is replaced when the window is next shown', async () 
   await expect.poll(() => loaded.mock.calls.length).toBe(1)
 })
 
-test('the browser ends with its host, however that ends', async () => {
+test.each(['works', 'hangs'])('a browser that %s ends with its host, however that ends', async (state) => {
   await window.hide()
   const script = `
     import { startBrowser } from '#main/shell/browser-process.ts'
@@ -301,6 +318,7 @@ test('the browser ends with its host, however that ends', async () => {
   const other = spawn(process.execPath, ['--input-type=module', '--eval', script, '--', ...browserArguments])
   await once(other.stdout, 'data')
   const browser = browserProcess()
+  if (state === 'hangs') process.kill(browser, 'SIGSTOP')
   other.kill('SIGKILL')
   await expect.poll(() => isRunning(browser), { timeout: 5000 }).toBe(false)
 })

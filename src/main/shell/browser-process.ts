@@ -1,4 +1,4 @@
-import { spawn } from 'node:child_process'
+import { type ChildProcess, spawn } from 'node:child_process'
 import type { Readable, Writable } from 'node:stream'
 import { DevTools } from './devtools.ts'
 
@@ -70,6 +70,8 @@ export function startBrowser(program: string, browserArguments: string[]): Brows
     child.once('exit', (code, signal) => resolve(signal ?? `exit code ${code}\n${errorText.trimEnd()}`))
   })
 
+  killWithHost(child)
+
   return {
     devTools,
     ended,
@@ -80,4 +82,16 @@ export function startBrowser(program: string, browserArguments: string[]): Brows
       clearTimeout(timer)
     },
   }
+}
+
+/** A browser that hangs doesn't notice the end of its host; a shell that waits for that then kills it. */
+function killWithHost(browser: ChildProcess): void {
+  if (process.platform === 'win32' || !browser.pid) return
+  const script = 'read -r end; sleep 3; kill -s KILL -- "-$0"'
+  const guard = spawn('/bin/sh', ['-c', script, `${browser.pid}`], {
+    stdio: ['pipe', 'ignore', 'ignore'],
+    detached: true,
+  })
+  guard.on('error', () => {})
+  browser.once('exit', () => guard.kill('SIGKILL'))
 }

@@ -15,11 +15,19 @@ const PREFERENCES = {
   translate: { enabled: false },
 }
 
+/** Where the window's long messages lie for a moment. */
+export function messageFolderOf(profileFolder: string): string {
+  return path.join(profileFolder, 'messages')
+}
+
 /** Makes the profile folder ready for a browser's start. Answers whether it knows the window's size and place. */
 export async function prepareProfile(folder: string): Promise<{ knowsWindowPlace: boolean }> {
   mkdirSync(folder, { recursive: true, mode: 0o700 })
   chmodSync(folder, 0o700)
   await releaseLock(folder)
+  // A host that crashed may have left some.
+  rmSync(messageFolderOf(folder), { recursive: true, force: true })
+  mkdirSync(messageFolderOf(folder))
 
   const preferencesFile = path.join(folder, 'Default', 'Preferences')
   try {

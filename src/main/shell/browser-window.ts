@@ -2,7 +2,7 @@ import { getErrorMessage } from '#shared/utils/errors.ts'
 import { createLogger } from '#shared/utils/logger.ts'
 import { withTimeout } from '#shared/utils/waiting.ts'
 import { type BrowserProcess, startBrowser } from './browser-process.ts'
-import { prepareProfile } from './browser-profile.ts'
+import { messageFolderOf, prepareProfile } from './browser-profile.ts'
 import type { CancelableEvent, PageConsoleMessage, ShellWindow, WindowOptions } from './desktop-shell.ts'
 import { isAllowed, Listeners } from './listeners.ts'
 import type { PageServices } from './page-connection.ts'
@@ -15,7 +15,7 @@ const OPEN_TIMEOUT = 30_000
 /** A browser that doesn't answer for so long hangs. */
 const ANSWER_TIMEOUT = 5000
 
-export interface BrowserWindowServices extends PageServices {
+export interface BrowserWindowServices extends Omit<PageServices, 'messageFolder'> {
   /** The browser's program file. */
   browser: string
   profileFolder: string
@@ -72,7 +72,10 @@ export class BrowserWindow implements ShellWindow {
   }
 
   async #openPage(browser: BrowserProcess) {
-    const page = new WindowPage(browser.devTools, this.#options, this.#services)
+    const page = new WindowPage(browser.devTools, this.#options, {
+      ...this.#services,
+      messageFolder: messageFolderOf(this.#services.profileFolder),
+    })
     page.loaded.add(() => this.#pageLoaded.call())
     page.failed.add((description) => this.#pageFailed.call(description))
     page.console.add((message) => this.#pageConsole.call(message))

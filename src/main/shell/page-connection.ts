@@ -1,6 +1,8 @@
 import { randomUUID } from 'node:crypto'
 import { readFileSync } from 'node:fs'
+import { rm, writeFile } from 'node:fs/promises'
 import path from 'node:path'
+import { LocalFile } from '#main/base/local-file.ts'
 import { getErrorMessage } from '#shared/utils/errors.ts'
 import { createLogger } from '#shared/utils/logger.ts'
 import type { DevToolsEvent, PageSession, RemoteObject } from './devtools.ts'
@@ -17,9 +19,11 @@ type PageMessage =
 export interface PageServices {
   invoke(channel: string, values: unknown[]): unknown
   openExternal(address: string): void
+  /** Holds the messages that travel as files. */
+  messageFolder: string
 }
 
-/** From this length on, a message travels faster as the answer to a request of the page. */
+/** From this length on, a message travels faster as a file. Far longer ones would even end the browser. */
 const LONG_MESSAGE = 50_000
 const BINDING = '__korvanePost'
 const transportScript = readFileSync(path.join(import.meta.dirname, 'page-transport.js'), 'utf8')
@@ -45,6 +49,8 @@ export class PageConnection {
   readonly #services: PageServices
   /** The object in the page that takes answers and events. Every load of the page brings a new one. */
   #port?: { objectId: string; contextId: number }
+  /** There while messages travel as files: those behind them wait, so that all arrive in order. */
+  #transfer?: Promise<void>
 
   constructor(send: PageSession, source: PageSource, services: PageServices) {
     this.#send = send
@@ -70,7 +76,6 @@ export class PageConnection {
     if (event.method === 'Runtime.inspectRequested') {
       const { object, executionContextId: contextId } = event.params
       if (object.objectId) this.#port = { objectId: object.objectId, contextId }
-      this.#source.messages.clear()
     } else if (event.method === 'Runtime.bindingCalled') {
       // Frames inside the page have no port, and nothing to say here.
       if (event.params.executionContextId !== this.#port?.contextId) return
@@ -83,7 +88,8 @@ export class PageConnection {
   }
 
   announce(event: string, payload: unknown[]): void {
-    if (this.#port) this.#post(encode({ event, payload }))
+    // It fails only when the page is closing.
+    if (this.#port) this.#post(encode({ event, payload })).catch(() => {})
   }
 
   #take(message: PageMessage) {
@@ -105,40 +111,69 @@ export class PageConnection {
 
   async #answer(id: number, work: () => unknown) {
     const port = this.#port
-    let answer: string
-    try {
-      answer = encode({ id, value: await work() })
-    } catch (error) {
-      answer = encode({ id, error: getErrorMessage(error) })
-    }
     // A page that was loaded anew meanwhile knows nothing of the request.
-    if (port === this.#port) this.#post(answer)
+    const post = async (answer: string, files?: string[]) => {
+      if (port === this.#port) await this.#post(answer, files)
+    }
+    try {
+      const files: string[] = []
+      const nameFile = (object: object) =>
+        object instanceof LocalFile ? `${files.push(object.path) - 1}` : undefined
+      await post(encode({ id, value: await work() }, nameFile), files)
+    } catch (error) {
+      await post(encode({ id, error: getErrorMessage(error) })).catch(() => {})
+    }
   }
 
-  #post(message: string) {
-    let text = message
-    if (message.length >= LONG_MESSAGE) {
-      text = `${this.#source.address}${randomUUID()}`
-      this.#source.messages.set(text, message)
+  async #post(message: string, files: string[] = []): Promise<void> {
+    const isShort = message.length < LONG_MESSAGE && files.length === 0
+    const send = async () => {
+      if (isShort) await this.#call('receive', { value: message })
+      else await this.#postAsFile(message, files)
     }
-    // It fails only when the page is closing.
-    this.#call('receive', text).catch(() => {})
+    if (isShort && !this.#transfer) return await send()
+
+    const sent = Promise.resolve(this.#transfer).then(send)
+    const transfer = sent
+      .catch(() => {})
+      .then(() => {
+        if (this.#transfer === transfer) this.#transfer = undefined
+      })
+    this.#transfer = transfer
+    await sent
+  }
+
+  /** Puts the message, and the files that it names, into a file input of the page, as if its user had chosen them. */
+  async #postAsFile(message: string, files: string[]) {
+    const messageFile = path.join(this.#services.messageFolder, randomUUID())
+    try {
+      await writeFile(messageFile, message, { mode: 0o600 })
+      const { objectId } = (await this.#call('createFileInput')).result
+      await this.#send('DOM.setFileInputFiles', { files: [messageFile, ...files], objectId })
+      await this.#call('receiveFiles', { objectId })
+    } finally {
+      await rm(messageFile, { force: true })
+    }
   }
 
   async #locateFile(id: number) {
-    const { objectId } = (await this.#call('fileOf', id)).result
+    const { objectId } = (await this.#call('fileOf', { value: id })).result
     const file = await this.#send<{ path: string }>('DOM.getFileInfo', { objectId })
     await this.#send('Runtime.releaseObject', { objectId })
     return file.path
   }
 
   /** Calls a function of the page's port. */
-  async #call(name: 'receive' | 'fileOf', value: unknown): Promise<{ result: RemoteObject }> {
+  async #call(
+    name: 'receive' | 'createFileInput' | 'receiveFiles' | 'fileOf',
+    value?: RemoteObject,
+  ): Promise<{ result: RemoteObject }> {
     if (!this.#port) throw new Error('The page is not connected')
     return await this.#send('Runtime.callFunctionOn', {
       objectId: this.#port.objectId,
       functionDeclaration: `function (value) { return this.${name}(value) }`,
-      arguments: [{ value }],
+      arguments: value && [value],
+      awaitPromise: true,
     })
   }
 }

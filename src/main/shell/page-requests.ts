@@ -6,8 +6,6 @@ export interface PageSource {
   address: string
   folder?: string
   icon?: string
-  /** Long messages of the host by the addresses at which the page fetches them, once. */
-  messages: Map<string, string>
 }
 
 /** Text that got into the page as markup can't run as a script, nor open connections that make no request. */
@@ -25,7 +23,7 @@ const CONTENT_SECURITY_POLICY = [
 export async function answerRequest(
   devTools: DevTools,
   { requestId, resourceType, frameId, request }: PausedRequest,
-  { address, folder, icon, messages }: PageSource,
+  { address, folder, icon }: PageSource,
   pageFrameId: string | undefined,
 ): Promise<void> {
   const isPageItself = resourceType === 'Document' && frameId === pageFrameId
@@ -56,11 +54,6 @@ export async function answerRequest(
   // Once its page is aborted, the window stays on the one it has.
   if (isPageItself && !isSamePage(href, address)) return refuse('Aborted')
 
-  const message = messages.get(href)
-  if (message !== undefined) {
-    messages.delete(href)
-    return fulfill({ content: Buffer.from(message), contentType: 'application/json' })
-  }
   if (origin === new URL(address).origin) {
     if (icon && pathname === '/favicon.ico') return fulfill(await readFileAsPage(icon).catch(() => undefined))
     if (!folder) return pass()

@@ -32,17 +32,12 @@ function take({ id, value, error, event, payload }) {
   }
 }
 
-// Long messages are fetched; those behind them wait, so that all arrive in order.
-const { fetch } = globalThis
-let inbox = Promise.resolve()
-
 inspect({
-  receive(message) {
-    const read = async () => {
-      const isAddress = message.startsWith('http')
-      take(decode(isAddress ? await (await fetch(message)).text() : message))
-    }
-    inbox = inbox.then(read).catch(reportError)
+  receive: (message) => take(decode(message)),
+  createFileInput: () => Object.assign(document.createElement('input'), { type: 'file', multiple: true }),
+  async receiveFiles(input) {
+    const [message, ...files] = input.files
+    take(decode(await message.text(), (name) => files[name]))
   },
   fileOf: (id) => requests.get(id).file,
 })

@@ -37,7 +37,7 @@ export class WindowPage {
       'folder' in page
         ? { address: BUILT_PAGE_ADDRESS, folder: page.folder }
         : { address: new URL('/', page.developmentServer).href }
-    this.#source = { ...place, icon, messages: new Map() }
+    this.#source = { ...place, icon }
     // Whoever waits for it learns of a failure; there may be nobody.
     this.#opened.promise.catch(() => {})
     devTools.events.add((event) => this.#receive(event))
