@@ -83,6 +83,8 @@ async function installSystemPackages() {
   if (!(await hasBrowser())) packages.push('chromium', 'chromium-sandbox', 'fonts-noto-cjk')
   // The tests open the window on a display of their own.
   if (purpose === 'test' && !existsSync('/usr/bin/Xvfb')) packages.push('xvfb')
+  // The text search is tested with it and without.
+  if (purpose === 'test' && !existsSync('/usr/bin/rg')) packages.push('ripgrep')
   if (packages.length === 0) return
 
   console.log(`Installing ${packages.join(', ')}…`)

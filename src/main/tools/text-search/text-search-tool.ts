@@ -1,0 +1,132 @@
+import { existsSync } from 'node:fs'
+import path from 'node:path'
+import type { AgentTool, ToolResult } from '#main/agent-loop/contract.ts'
+import { expandUserPath, startsWithTilde } from '#main/base/paths.ts'
+import { getBoundaryForTab } from '#main/utils/path-security.ts'
+import { getErrorMessage } from '#shared/utils/errors.ts'
+import { createLogger } from '#shared/utils/logger.ts'
+import { batchExecute } from '#shared/utils/waiting.ts'
+import { readContexts } from './match-context.ts'
+import { search } from './search.ts'
+import { formatMarkdown, type TextMatch } from './search-answer.ts'
+import {
+  DEFAULT_EXCLUDE_DIRS,
+  MAX_CONTEXT_LINES,
+  MAX_MATCHES,
+  prepareTextSearchArguments,
+  type TextSearchParams,
+  TextSearchSchema,
+} from './text-search-schema.ts'
+
+const logger = createLogger('Text Search')
+
+const FILES_AT_ONCE = 16
+
+export const textSearchToolPlugin = {
+  metadata: {
+    id: 'text-search',
+    name: '文本搜索',
+    version: '1.0.0',
+    description: '多 pattern 文本搜索，一次调用替代重复 grep+read',
+    author: 'Korvane',
+    category: 'file' as const,
+    tags: ['text', 'search', 'grep', 'refactor'],
+  },
+  create: ({ workspaceDir }: { workspaceDir: string }) => createTextSearchTool(workspaceDir),
+}
+
+/** Relative paths start from the folder. */
+export function createTextSearchTool(workspaceDir: string): AgentTool<TextSearchParams> {
+  return {
+    name: 'text_search',
+    label: 'Text Search',
+    description:
+      '通用文本搜索工具。一次调用完成多 pattern 搜索 + 上下文提取 + 分组返回，用于代替反复的 grep+read 组合。适用于任何文本文件（代码、md、log、csv、conf 等）。paths 参数必填，需明确指定搜索路径（如 ["src"]），相对路径基于当前工作目录解析。',
+    parameters: TextSearchSchema,
+    prepareArguments: prepareTextSearchArguments,
+    async execute(_toolCallId, params, signal) {
+      try {
+        return await searchText(workspaceDir, params, signal)
+      } catch (error) {
+        const message = signal?.aborted ? 'text_search 被取消' : getErrorMessage(error)
+        logger.error('❌ 失败:', message)
+        return {
+          content: [{ type: 'text', text: `❌ text_search 失败: ${message}` }],
+          details: { success: false, error: message },
+          isError: true,
+        }
+      }
+    },
+  }
+}
+
+async function searchText(
+  workspaceDir: string,
+  params: TextSearchParams,
+  signal?: AbortSignal,
+): Promise<ToolResult> {
+  const start = performance.now()
+  signal?.throwIfAborted()
+  const { patterns, regex = false, caseSensitive = true, filePattern, groupBy = 'file' } = params
+  const { contextLines = 2, maxMatches = 200, excludeDirs = DEFAULT_EXCLUDE_DIRS } = params
+  const limit = Math.min(Math.trunc(maxMatches), MAX_MATCHES)
+  if (!params.paths?.length) throw new Error('paths 参数必填，请明确指定搜索路径，如 { paths: ["src"] }')
+
+  const { allows } = getBoundaryForTab()
+  const paths = params.paths.map((target) => resolveSearchPath(target, workspaceDir))
+  for (const target of paths) {
+    if (!allows(target)) throw new Error(`路径不在允许范围: ${target}`)
+    if (!existsSync(target)) throw new Error(`路径不存在: ${target}`)
+  }
+  logger.info(`搜索 ${patterns.length} 个模式，路径: ${paths.join(', ')}`)
+
+  // One line more tells whether there are more.
+  const request = { patterns, regex, caseSensitive, paths, filePattern, excludeDirs, maxLines: limit + 1 }
+  const outcome = await search(request, signal)
+
+  // Tested again: a database may lie among the files, and a link may have been changed since.
+  const allowed = new Set([...new Set(outcome.hits.map(({ file }) => file))].filter(allows))
+  const found = new Map<string, Omit<TextMatch, 'snippet'>>()
+  for (const { file, line, patterns } of outcome.hits.filter(({ file }) => allowed.has(file))) {
+    for (const pattern of patterns) found.set([file, line, pattern].join('\0'), { file, line, pattern })
+  }
+  const isTruncated = outcome.isTruncated || found.size > limit
+  const matches = await addSnippets(
+    [...found.values()].slice(0, limit),
+    Math.min(Math.trunc(contextLines), MAX_CONTEXT_LINES),
+  )
+  const durationMs = Math.round(performance.now() - start)
+  logger.info(`✅ 找到 ${matches.length} 个匹配 (耗时 ${durationMs}ms)`)
+  const text = formatMarkdown({ matches, patterns, groupBy, truncatedTo: isTruncated ? limit : undefined })
+  return {
+    content: [{ type: 'text', text }],
+    details: {
+      success: true,
+      totalMatches: matches.length,
+      totalFiles: new Set(matches.map(({ file }) => file)).size,
+      truncated: isTruncated,
+      durationMs,
+    },
+  }
+}
+
+async function addSnippets(
+  matches: Omit<TextMatch, 'snippet'>[],
+  contextLines: number,
+): Promise<TextMatch[]> {
+  const linesOfFiles = Map.groupBy(matches, ({ file }) => file)
+  const readFile = async (file: string, matchesInFile: { line: number }[]) => {
+    const lines = matchesInFile.map(({ line }) => line)
+    return [file, await readContexts(file, lines, contextLines).catch(() => undefined)] as const
+  }
+  const tasks = [...linesOfFiles].map((entry) => () => readFile(...entry))
+  const contexts = new Map(await batchExecute(tasks, FILES_AT_ONCE))
+  return matches.map((match) => ({
+    ...match,
+    snippet: contexts.get(match.file)?.get(match.line) ?? `${match.line}: [无法读取上下文]   ← match`,
+  }))
+}
+
+function resolveSearchPath(target: string, workspaceDir: string): string {
+  return startsWithTilde(target) ? expandUserPath(target) : path.resolve(workspaceDir, target.trim())
+}
