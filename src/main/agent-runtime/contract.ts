@@ -1,6 +1,5 @@
 import type { AgentLoop, AgentLoopContext, AgentTool, RuntimeModel } from '#main/agent-loop/contract.ts'
 import type { McpInvocationSource } from '#main/base/gateway.ts'
-import type { ModelConfig } from '#types/config.ts'
 
 /** Holds the tab's current agent. All parts of a runtime share it, so a rebuilt agent is seen by all at once. */
 export interface InstanceManager {
@@ -26,18 +25,6 @@ export interface RuntimeToolHooks {
     signal?: AbortSignal,
   ): Promise<AgentLoopContext | undefined>
 }
-
-/** Makes the tools of one tab. */
-export interface ToolLoader {
-  loadAllTools(configStore?: object): Promise<AgentTool[]>
-}
-
-export type ToolLoaderConstructor = new (
-  workspaceDir: string,
-  sessionId: string,
-  /** Called whenever a tool needs the model that the tab uses at that moment. */
-  getCurrentModelConfig: () => ModelConfig,
-) => ToolLoader
 
 /** The MCP tools that one run has loaded so far. */
 export interface McpToolTaskScope {

@@ -1,11 +1,11 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { AgentTool, RuntimeModel } from '#main/agent-loop/contract.ts'
 import { SystemConfigStore } from '#main/database/system-config-store.ts'
+import { ToolLoader } from '#main/tools/registry/tool-loader.ts'
 import { provideTemporaryHome } from '#test/support/config-store.ts'
 import { type ModelServer, startModelServer } from '#test/support/model-server.ts'
 import { createRuntimeModel } from '#test/support/runtime-model.ts'
 import { AgentInitializer } from './initializer.ts'
-import { ToolLoader } from './neighbours.ts'
 
 const home = provideTemporaryHome()
 beforeEach(() => {

@@ -2,11 +2,7 @@ import type { AgentTool } from '#main/agent-loop/contract.ts'
 import type { McpInvocationSource } from '#main/base/gateway.ts'
 import { resolveWorkspacePath } from '#main/base/paths.ts'
 import { assertPathAllowed } from '#main/utils/path-security.ts'
-import type {
-  McpToolTaskScope,
-  McpToolViewController as McpToolViewControllerContract,
-  ToolLoaderConstructor,
-} from './contract.ts'
+import type { McpToolTaskScope, McpToolViewController as McpToolViewControllerContract } from './contract.ts'
 
 // What the runtime needs of other subsystems. The part up to the line below is built; the rest are stand-ins, each
 // to be replaced here by an export of the real thing once its subsystem is built.
@@ -35,13 +31,6 @@ export function resolveMutationPath(filePath: string, workspaceDir: string): str
 }
 
 // ---------------------------------------------------------------------------------------------- Stand-ins
-
-/** Stand-in: no tools. Tests bring their own by spying on `ToolLoader.prototype`. */
-export const ToolLoader: ToolLoaderConstructor = class {
-  async loadAllTools(): Promise<AgentTool[]> {
-    return []
-  }
-}
 
 /** Stand-in: tasks begin and end, without any MCP tool. */
 export const McpToolViewController: new (sessionId: string) => McpToolViewControllerContract = class {

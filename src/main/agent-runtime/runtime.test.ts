@@ -2,12 +2,13 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import type { AgentTool } from '#main/agent-loop/contract.ts'
 import { setGlobalGatewayInstance } from '#main/base/gateway-slot.ts'
 import { SystemConfigStore } from '#main/database/system-config-store.ts'
+import { ToolLoader } from '#main/tools/registry/tool-loader.ts'
 import { provideTemporaryHome } from '#test/support/config-store.ts'
 import { type ModelServer, startModelServer } from '#test/support/model-server.ts'
 import { provideSessionManager } from '#test/support/session-manager.ts'
 import type { ModelApiType, ModelConfigProfile } from '#types/config.ts'
 import { AgentRuntime } from './index.ts'
-import { McpToolViewController, ToolLoader } from './neighbours.ts'
+import { McpToolViewController } from './neighbours.ts'
 
 const home = provideTemporaryHome()
 const runtimes: AgentRuntime[] = []

@@ -1,0 +1,18 @@
+import type { ConnectorPlatform } from './connected-platforms.ts'
+import type { ToolPlugin, ToolPluginOptions } from './tool-interface.ts'
+
+export interface ToolListRow {
+  plugin: ToolPlugin
+  /** Whether the tab gets the plugin's tools. Without it, every tab does. */
+  isAvailable?(setting: ToolSetting): boolean
+}
+
+/** What decides on a tab's tools. It is read when the tab's list is built, not while the tab lives. */
+export interface ToolSetting extends ToolPluginOptions {
+  /** False for a tool that the user switched off. Only tools that the settings offer a switch for ask this. */
+  isSwitchedOn(toolName: string): boolean
+  isConnected(platform: ConnectorPlatform): boolean
+}
+
+/** All built-in tools, in the order in which the models see them. */
+export const TOOL_LIST: readonly ToolListRow[] = []
