@@ -4,34 +4,37 @@ import type { EventPayload } from './event-payloads.ts'
 import type { ManagerRequest } from './operations/managers.ts'
 import type { OperationInput, WindowAnswer } from './operations.ts'
 
-/** An operation, then fields of its input. */
-type Call = {
-  [Name in OperationName]: readonly [Name, ...(keyof OperationInput<Name>)[]]
-}[OperationName]
+type Call = readonly [OperationName, ...string[]]
 
 type NeededFields<Input> = {
   [Field in keyof Input]-?: undefined extends Input[Field] ? never : Field
 }[keyof Input]
 
-type MissingField<Call> = Call extends readonly [infer Name extends OperationName, ...infer Fields]
-  ? Exclude<NeededFields<OperationInput<Name>>, Fields[number]>
+/** A row as it is when it names fields that its operation knows, and all that it needs; else what is wrong with it. */
+type CheckedCall<Row, HasOwnParameters> = Row extends readonly [
+  infer Name extends OperationName,
+  ...infer Fields extends string[],
+]
+  ? [Exclude<Fields[number], keyof OperationInput<Name>>] extends [never]
+    ? HasOwnParameters extends true
+      ? Row
+      : [Exclude<NeededFields<OperationInput<Name>>, Fields[number]>] extends [never]
+        ? Row
+        : `${Exclude<NeededFields<OperationInput<Name>>, Fields[number]> & string} is missing`
+    : `${Exclude<Fields[number], keyof OperationInput<Name>>} is no field of the input`
   : never
 
-type CompleteCalls<Calls> = {
-  [Name in keyof Calls]: Name extends keyof OwnParameters
-    ? Calls[Name]
-    : [MissingField<Calls[Name]>] extends [never]
-      ? Calls[Name]
-      : `${MissingField<Calls[Name]> & string} is missing`
+type CheckedCalls<Calls> = {
+  [Name in keyof Calls]: CheckedCall<Calls[Name], Name extends keyof OwnParameters ? true : false>
 }
 
-/** Compiles only while each row names fields that its operation knows, and all that it needs. */
-const checkCalls = <const Calls extends Record<string, Call>>(calls: Calls & CompleteCalls<Calls>): Calls =>
+// Each row is compared with its own operation alone: one union of all possible rows costs the compiler minutes.
+const checkCalls = <const Calls extends Record<string, Call>>(calls: Calls & CheckedCalls<Calls>): Calls =>
   calls
 
 /**
  * The functions through which the page calls the host: each one's operation, then its parameters, which are fields of
- * the operation's input. `OwnParameters` names  those that send something else.
+ * the operation's input. `OwnParameters` names those that send something else.
  */
 export const BRIDGE_CALLS = checkCalls({
   sendMessage: ['message:send'],
