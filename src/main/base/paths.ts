@@ -79,18 +79,20 @@ export function canonicalizePathForBoundary(
   value: string,
   platform: NodeJS.Platform = process.platform,
 ): string {
-  const rules = pathRules(platform)
-  const normalized = rules.resolve(value)
-  if (platform !== process.platform || isPathTooLong(normalized)) return normalized
+  const normalized = pathRules(platform).resolve(value)
+  return platform === process.platform && !isPathTooLong(normalized) ? followLinks(normalized) : normalized
+}
 
-  let current = normalized
+/** The same for an absolute path as a program gets it, where `..` behind a linked folder leads elsewhere. */
+export function followLinks(absolutePath: string): string {
+  let current = absolutePath
   for (let links = 0; ; links++) {
     const { existing, missing } = splitAtMissing(current)
     const [first, ...rest] = missing
     if (first === undefined) return existing
     // Writing through a link whose target is missing creates the target.
-    const target = links < MAX_LINKS ? attempt(() => readLink(rules.join(existing, first))) : undefined
-    if (target === undefined) return rules.join(existing, ...missing)
+    const target = links < MAX_LINKS ? attempt(() => readLink(path.join(existing, first))) : undefined
+    if (target === undefined) return path.join(existing, ...missing)
     current = [target, ...rest].join(path.sep)
   }
 }

@@ -14,6 +14,7 @@ const TAB = 'customer'
 const inHome = (name: string) => path.join(home.folder, name)
 
 beforeEach(() => {
+  vi.stubEnv('SHELL', '/bin/sh')
   vi.spyOn(console, 'warn').mockReturnValue()
   vi.spyOn(console, 'log').mockReturnValue()
   for (const folder of [

@@ -1,5 +1,6 @@
 import {
   canonicalizePathForBoundary,
+  followLinks,
   isPathInsideBoundary,
   isPathTooLong,
   pathRules,
@@ -29,6 +30,8 @@ export interface DisallowedCommandPath {
   /** As the command writes it. */
   inputPath: string
   resolvedPath: string
+  /** Only for a part of the command that can't be read: what to tell the model instead. */
+  advice?: string
 }
 
 /**
@@ -37,21 +40,35 @@ export interface DisallowedCommandPath {
  */
 export function findDisallowedCommandPath(query: CommandPathQuery): DisallowedCommandPath | null {
   const { command, cwd, platform = process.platform, env = process.env } = query
-  const { resolve } = pathRules(platform)
+  const { resolve, isAbsolute } = pathRules(platform)
   const home = platform === 'win32' ? env.USERPROFILE : env.HOME
-  const resolveCandidate = (candidate: string) =>
-    resolve(cwd, home ? candidate.replace(/^~(?=$|[/\\])/, () => home) : candidate)
+  const expandHome = (candidate: string) =>
+    home ? candidate.replace(/^~(?=$|[/\\])/, () => home) : candidate
 
   const isDeniedName = createNameCheck(query, platform)
   const isAllowedPlace = createPlaceCheck(query, platform)
-  const reader = new CommandReader(command, platform, env, (word) => isDeniedName(resolveCandidate(word)))
+  const reader = new CommandReader(command, cwd, platform, env, (word) =>
+    isDeniedName(resolve(cwd, expandHome(word))),
+  )
   for (const inputPath of reader.candidates) {
-    const resolvedPath = resolveCandidate(inputPath)
-    const canonical = canonicalizePathForBoundary(resolvedPath, platform)
-    const isDenied = isPathTooLong(resolvedPath) || isDeniedName(resolvedPath) || isDeniedName(canonical)
-    if (isDenied || !isAllowedPlace(canonical)) return { inputPath, resolvedPath }
+    const target = expandHome(inputPath)
+    const resolvedPath = resolve(cwd, target)
+    if (isPathTooLong(resolvedPath) || isDeniedName(resolvedPath)) return { inputPath, resolvedPath }
+    const places = [canonicalizePathForBoundary(resolvedPath, platform)]
+    if (target.includes('..') && platform === process.platform) {
+      places.push(followLinks(isAbsolute(target) ? target : `${cwd}/${target}`))
+    }
+    if (places.some((place) => isDeniedName(place) || !isAllowedPlace(place)))
+      return { inputPath, resolvedPath }
   }
-  return null
+  const [part] = reader.unreadableParts
+  return part === undefined
+    ? null
+    : { inputPath: part, resolvedPath: cwd, advice: describeUnreadablePart(part) }
+}
+
+function describeUnreadablePart(part: string): string {
+  return `无法检查命令中的这一部分: ${part}\n请直接写出要执行的命令；如需执行下载或生成的脚本，请先保存为工作目录内的文件，再运行该文件`
 }
 
 type PathCheck = (absolutePath: string) => boolean

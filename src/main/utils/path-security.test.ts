@@ -17,6 +17,7 @@ import {
   isPathAllowedForTab,
   isPathInDirs,
   isSensitivePath,
+  openAllowedFile,
   resolveBoundFolderPath,
   runWithPathSecuritySession,
 } from './path-security.ts'
@@ -95,6 +96,19 @@ test('a database is found under any name', () => {
   expect(() => assertUserSelectedPathAllowed(OUTSIDE_FILE)).not.toThrow()
   expect(isPathInDirs(database, [home.folder])).toBe(false)
   expect(isPathInDirs(path.join(home.folder, 'a'), [home.folder])).toBe(true)
+})
+
+test('a file is checked again once it is open, since a link may have changed meanwhile', async () => {
+  const file = path.join(home.folder, 'a.txt')
+  writeFileSync(file, 'inside')
+  const opened = await openAllowedFile(file, 'a')
+  expect(await opened.readFile('utf8')).toBe('inside')
+  await opened.close()
+
+  const store = SystemConfigStore.getInstance()
+  const settings = store.getWorkspaceSettings()
+  vi.spyOn(store, 'getWorkspaceSettings').mockReturnValueOnce({ ...settings, workspaceDirs: ['/'] })
+  await expect(openAllowedFile(OUTSIDE_FILE, 'a')).rejects.toThrow('安全限制')
 })
 
 test('a project folder is bound by its real path; in a container only below the workspace', () => {

@@ -1,5 +1,6 @@
 import { AsyncLocalStorage } from 'node:async_hooks'
-import { realpathSync } from 'node:fs'
+import { constants, realpathSync } from 'node:fs'
+import { type FileHandle, lstat, open, realpath } from 'node:fs/promises'
 import path from 'node:path'
 import { type Boundary, readBoundary } from '#main/base/boundary.ts'
 import { getDockerWorkspaceDir, isDockerMode } from '#main/base/container.ts'
@@ -87,6 +88,29 @@ export function assertPathAllowed(target: string, tabId?: TabId): void {
         '提示：请在系统设置中配置安全边界，或为当前 Agent 绑定项目目录',
       ]
   throw new Error(lines.join('\n'))
+}
+
+/**
+ * Opens a file for reading where the tab may. A link on its way may change between check and opening, so what was
+ * opened must be the file that an allowed path names.
+ */
+export async function openAllowedFile(target: string, tabId?: TabId): Promise<FileHandle> {
+  assertPathAllowed(target, tabId)
+  // Not waiting for a writer, in case it is a pipe.
+  const file = await open(target, constants.O_RDONLY | (constants.O_NONBLOCK ?? 0))
+  try {
+    const realPath = await realpath(target)
+    assertPathAllowed(realPath, tabId)
+    const [opened, named] = await Promise.all([
+      file.stat({ bigint: true }),
+      lstat(realPath, { bigint: true }),
+    ])
+    if (opened.dev === named.dev && opened.ino === named.ino) return file
+    throw new Error(`文件在打开时被替换: ${target}`)
+  } catch (error) {
+    await file.close()
+    throw error
+  }
 }
 
 /** A file that the user chose may lie anywhere, but no database is handed over. */

@@ -21,6 +21,7 @@ import {
   runWithPathSecuritySession,
   SENSITIVE_FILE_PATTERNS,
 } from '#main/utils/path-security.ts'
+import { getShellEnvFromLoginShell } from '#main/utils/shell-env/shell-env.ts'
 import type { RecentFileAction } from '#types/config.ts'
 
 /** The tab whose agent the hooks belong to. */
@@ -62,17 +63,21 @@ export function createBeforeToolCall(
 ): NonNullable<AgentLoopOptions['beforeToolCall']> {
   return async ({ toolCall, args }) => {
     await assertCallAllowed?.(toolCall.name)
-    const reason = findRefusal(tab, toolCall.name, (args ?? {}) as ToolArguments)
+    const reason = await findRefusal(tab, toolCall.name, (args ?? {}) as ToolArguments)
     return reason === undefined ? undefined : { block: true, reason }
   }
 }
 
-function findRefusal(tab: HookedTab, toolName: string, args: ToolArguments): string | undefined {
+async function findRefusal(
+  tab: HookedTab,
+  toolName: string,
+  args: ToolArguments,
+): Promise<string | undefined> {
   let refusal: string | undefined
   if (toolName === 'read' || toolName === 'write' || toolName === 'edit') {
     refusal = checkFilePath(tab, args.path) ?? (toolName === 'read' ? undefined : checkWrittenText(args))
   } else if (toolName === 'bash' && typeof args.command === 'string' && args.command) {
-    refusal = checkCommand(tab, args.command)
+    refusal = await checkCommand(tab, args.command)
   }
   if (refusal !== undefined || !isCustomerServiceTab(tab.sessionId)) return refusal
   return checkCustomerServiceCall(toolName, args, readCustomerRules(tab.sessionId, tab.workspaceDir))
@@ -93,7 +98,10 @@ function checkWrittenText({ content, edits }: ToolArguments): string | undefined
   return name && `安全限制：禁止写入包含敏感文件名 ${name} 的内容`
 }
 
-function checkCommand({ sessionId, workspaceDir }: HookedTab, command: string): string | undefined {
+async function checkCommand(
+  { sessionId, workspaceDir }: HookedTab,
+  command: string,
+): Promise<string | undefined> {
   const name = SENSITIVE_FILE_PATTERNS.find((file) => command.toLowerCase().includes(file))
   if (name) return `安全限制：禁止访问敏感系统文件 ${name}`
   if (isDockerMode() || isFullAccessEnabled(sessionId)) return undefined
@@ -103,12 +111,14 @@ function checkCommand({ sessionId, workspaceDir }: HookedTab, command: string): 
     cwd: workspaceDir,
     allowedDirs: getAllowedDirectoriesForTab(sessionId),
     platform: process.platform,
-    env: process.env,
+    // The variables that the command will find.
+    env: await getShellEnvFromLoginShell({ env: process.env }),
     ignoredExactPaths: [...SYSTEM_PATH_WHITELIST, ...getSessionAllowedFiles(sessionId)],
     ignoredPathPrefixes: SYSTEM_DIR_PREFIXES,
     deniedBasenames: [...SENSITIVE_FILE_PATTERNS],
   })
   if (!disallowed) return undefined
+  if (disallowed.advice) return disallowed.advice
   const boundary = describeBoundary(sessionId, disallowed.resolvedPath)
   return `命令中的路径不在允许的工作目录范围内: ${disallowed.inputPath}\n${boundary}`
 }

@@ -1,4 +1,5 @@
 import path from 'node:path'
+import { isPathTooLong } from '#main/base/paths.ts'
 import { extractHeredocBlocks } from './heredocs.ts'
 import {
   collectInlineCodeArguments,
@@ -12,6 +13,7 @@ import { listShellSpellings } from './shell-spellings.ts'
 import {
   collectLocalSshTokens,
   collectNonPathArgumentIndexes,
+  type EffectiveCommand,
   isShellCommand,
   OUTPUT_ONLY_COMMANDS,
   resolveEffectiveCommand,
@@ -37,31 +39,40 @@ export class CommandReader {
   readonly #env: NodeJS.ProcessEnv
   readonly #assignedNames: Set<string>
   readonly #isDeniedName: (word: string) => boolean
-  /** Where the command stands after its `cd`s, from the folder in which it starts. */
-  #folder = '.'
+  /** Where the command stands after its `cd`s; empty for the folder in which it starts. */
+  #folder = ''
   readonly #words = new Set<string>()
   readonly #candidates = new Set<string>()
+  readonly #unreadableParts = new Set<string>()
 
   /** `isDeniedName` finds words that count as paths whatever their form. */
   constructor(
     command: string,
+    cwd: string,
     platform: NodeJS.Platform,
     env: NodeJS.ProcessEnv,
     isDeniedName: (word: string) => boolean,
   ) {
     this.#platform = platform
     // On Windows the letter case of names doesn't count, which a copy wouldn't know.
-    this.#env = platform === 'win32' ? env : { ...env }
+    this.#env = platform === 'win32' ? env : { ...env, PWD: cwd, OLDPWD: cwd }
     this.#assignedNames = findAssignedNames(command)
     this.#isDeniedName = isDeniedName
     const script = platform === 'win32' ? command : command.replace(/\$(?:IFS\b|\{IFS\b[^}]*\})/g, ' ')
     this.#readScript(script)
     // Bash knows escaped quotes within `$'…'`, other shells end the string there: both readings count.
     if (script.includes("$'") && script.includes("\\'")) this.#readScript(script.replaceAll("\\'", ''))
+    // A shell joins lines within a word, too.
+    if (platform !== 'win32' && script.includes('\\\n')) this.#readScript(script.replaceAll('\\\n', ''))
   }
 
   get candidates(): ReadonlySet<string> {
     return this.#candidates
+  }
+
+  /** What starts commands that don't stand in the text. */
+  get unreadableParts(): ReadonlySet<string> {
+    return this.#unreadableParts
   }
 
   #readScript(script: string): void {
@@ -94,7 +105,12 @@ export class CommandReader {
       const isReadNext = next?.link === 'pipe' && isReader(next.command.name)
       isRead[index] = next?.link !== 'next' && (isReadNext || isRead[index + 1] === true)
     }
-    for (const [index, { text, words }] of segments.entries()) {
+    let source = ''
+    for (const [index, { text, words, command, link }] of segments.entries()) {
+      // What these print stands in the text or in a file, and can be judged as any script can.
+      const isKnown = link !== 'pipe' || /^(?:cat|echo|printf)$/.test(source)
+      if (!isKnown && readsProgram(words, command)) this.#unreadableParts.add(`| ${text}`)
+      if (link !== 'redirection') source = command.name
       const substitutions = extractSubstitutions(text)
       if (substitutions) this.#readCommands(substitutions, depth)
       this.#readWords(words, isRead[index] === true, depth)
@@ -113,8 +129,7 @@ export class CommandReader {
     const nonPathIndexes = isReadText ? new Set() : collectNonPathArgumentIndexes(words, command)
     const startsShell = command.name === 'eval' || words.some((word) => isShellCommand(path.basename(word)))
 
-    const target = words[command.index + 1]
-    if (command.name === 'cd' && target) this.#folder = this.#join(target)
+    if (command.name === 'cd') this.#changeFolder(words[command.index + 1])
     for (const code of attached) this.#readCode(code, command.name)
     for (const [index, word] of words.entries()) {
       if (nonPathIndexes.has(index)) {
@@ -133,8 +148,10 @@ export class CommandReader {
     this.#words.add(word)
     const isPath = this.#addCandidates(word)
     this.#assign(word)
-    if ((!isPath || mayBeCommand || /[;&|<>\n]/.test(word)) && /["'\s;&|<>]/.test(word))
-      this.#readNested(word, depth)
+    const mayHoldCommand = mayBeCommand || !isPath || /[;&|<>\n]/.test(word)
+    if (!mayHoldCommand || !/["'\s;&|<>]/.test(word)) return
+    if (depth === MAX_DEPTH && mayBeCommand) this.#unreadableParts.add(word)
+    this.#readNested(word, depth)
   }
 
   #readNested(text: string, depth: number): void {
@@ -147,22 +164,35 @@ export class CommandReader {
     for (const candidate of candidates) this.#candidates.add(candidate)
   }
 
+  /** Answers whether the word is a path as it is written. */
   #addCandidates(word: string): boolean {
     const spellings =
       this.#platform === 'win32'
         ? []
         : listShellSpellings(word, this.#env, (name) => this.#assignedNames.has(name))
-    const [asWritten, ...others] = [word, ...spellings].map((spelling) => {
-      const place = this.#join(spelling)
-      return this.#isDeniedName(place) ? place : extractPathCandidate(spelling, this.#platform, this.#env)
-    })
-    for (const candidate of [asWritten, ...others])
-      if (candidate !== undefined) this.#candidates.add(candidate)
+    const [asWritten, ...others] = [word, ...spellings].map((spelling) =>
+      this.#isDeniedName(this.#join(spelling))
+        ? this.#join(spelling)
+        : extractPathCandidate(spelling, this.#platform, this.#env),
+    )
+    for (const candidate of [asWritten, ...others]) if (candidate !== undefined) this.#addCandidate(candidate)
     return asWritten !== undefined
   }
 
+  #addCandidate(candidate: string): void {
+    this.#candidates.add(candidate)
+    this.#candidates.add(this.#join(candidate))
+  }
+
+  #changeFolder(target = '~'): void {
+    if (target === '-' || isPathTooLong(this.#folder)) return
+    this.#folder = this.#join(expandEnvironmentVariables(target, this.#platform, this.#env))
+    this.#addCandidate(this.#folder)
+    if (this.#platform !== 'win32') this.#env.PWD = undefined
+  }
+
   #join(target: string): string {
-    return this.#folder === '.' || /^(?:[\\/~]|[a-z]:)/i.test(target) ? target : `${this.#folder}/${target}`
+    return !this.#folder || /^(?:[\\/~]|[a-z]:)/i.test(target) ? target : `${this.#folder}/${target}`
   }
 
   /** A value that the command computes stays unknown. */
@@ -170,8 +200,18 @@ export class CommandReader {
     const [, name, value = ''] = /^([a-z_]\w*)=(.*)$/is.exec(word) ?? []
     if (!name || this.#platform === 'win32') return
     const expanded = expandEnvironmentVariables(value, this.#platform, this.#env)
-    this.#env[name] = /[$`]/.test(expanded) ? undefined : expanded
+    this.#env[name] = /[$`]/.test(expanded) || isPathTooLong(expanded) ? undefined : expanded
   }
+}
+
+/** Whether a shell or interpreter takes its program from its input. */
+function readsProgram(words: readonly string[], { index, name }: EffectiveCommand): boolean {
+  if (!isShellCommand(name) && !isStaticCodeCommand(name)) return false
+  const operands = words.slice(index + 1)
+  return (
+    operands.every((word) => /^-(?:$|-?[a-z]*$)/i.test(word) && !/^-\w*[cemp]/.test(word)) ||
+    operands[0] === '-s'
+  )
 }
 
 /** The commands that stand in `$(…)` and backquotes, each on a line of its own. */

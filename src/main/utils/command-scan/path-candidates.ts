@@ -69,9 +69,17 @@ export function expandEnvironmentVariables(
   platform: NodeJS.Platform,
   env: NodeJS.ProcessEnv,
 ): string {
-  const expand = (reference: string, name: string) => env[name] || reference
+  const expand = (reference: string, name: string) => readVariable(env, name) ?? reference
   if (platform === 'win32') return text.replace(/%([a-z_]\w*)%/gi, expand)
   return text.replace(/\$\{([a-z_]\w*)\}/gi, expand).replace(/\$([a-z_]\w*)/gi, expand)
+}
+
+/** Longer values are no paths, and a command that repeats them thousands of times must not fill the memory. */
+const MAX_VALUE_LENGTH = 1024
+
+export function readVariable(env: NodeJS.ProcessEnv, name: string): string | undefined {
+  const value = env[name]
+  return value && value.length <= MAX_VALUE_LENGTH ? value : undefined
 }
 
 /** An equals sign stays: a heading framed by such signs would turn into a path without them. */

@@ -1,9 +1,12 @@
+import { readVariable } from './path-candidates.ts'
+
 const ASSIGNED_DEFAULT = /\$\{([a-z_]\w*):?[-=+?]([^{}]*)\}/gi
+const PART_OF_VALUE = /\$\{([a-z_]\w*)(?:%|:\d|\/)[^{}]*\}\/?/gi
 const VARIABLE = /\$(?:\{([a-z_]\w*)\}|([a-z_]\w*))/gi
 
 /** Longer words aren't looked at for braces, which could make thousands of words of them. */
 const MAX_BRACED_LENGTH = 4096
-const MAX_ALTERNATIVES = 64
+const MAX_ALTERNATIVES = 32
 
 /**
  * What a POSIX shell or Bash may make of a word that isn't written as it is meant: with escapes, unset variables,
@@ -14,12 +17,18 @@ export function listShellSpellings(
   env: NodeJS.ProcessEnv,
   isUnknownVariable: (name: string) => boolean,
 ): string[] {
-  if (!/[\\$]|\{[^{}]*,/.test(word)) return []
+  if (!/[\\$]|\{[^{}]*,|^~[\w+-]|^-[a-z]*[/~.]/i.test(word)) return []
   const expanded = word
-    .replace(ASSIGNED_DEFAULT, (_, name: string, value: string) => env[name] || value)
+    // Homes of other users, and the folders in which the shell has been.
+    .replace(/^~(?:([a-z_][\w-]*)|[+-])(?=\/|$)/i, (_, user?: string) => (user ? `/home/${user}` : '..'))
+    // An option may have its file right behind it.
+    .replace(/^-[a-z]*[foCKT](?=[/~]|\.\.?\/)/, '')
+    // A part of a path that is known: nobody can tell here which.
+    .replace(PART_OF_VALUE, (reference, name: string) => (env[name]?.startsWith('/') ? '/./' : reference))
+    .replace(ASSIGNED_DEFAULT, (_, name: string, value: string) => readVariable(env, name) ?? value)
     .replace(VARIABLE, (reference, braced?: string, plain?: string) => {
       const name = braced ?? plain ?? ''
-      return env[name] || (isUnknownVariable(name) ? reference : '')
+      return readVariable(env, name) ?? (env[name] || isUnknownVariable(name) ? reference : '')
     })
   const unescaped = expanded
     // `$'…'` and `$"…"` have lost their quotes.

@@ -149,6 +149,7 @@ export function collectNonPathArgumentIndexes(
     return indexes
   }
   const isSearch = SEARCH_COMMANDS.includes(command.name)
+  const isAwk = command.name.endsWith('awk')
   if (!isSearch && !PROGRAM_COMMANDS.includes(command.name)) return indexes
 
   let hasPattern = false
@@ -164,9 +165,12 @@ export function collectNonPathArgumentIndexes(
       // The file that holds the patterns is read like any other.
       hasPattern = true
       index++
-    } else if (isSearch && SEARCH_OPTIONS_WITH_VALUE.includes(word)) {
+    } else if (isAwk && word === '-v') {
+      // The value may be a file that the program opens.
+      index++
+    } else if ((isSearch && SEARCH_OPTIONS_WITH_VALUE.includes(word)) || (isAwk && word === '-F')) {
       indexes.add(++index)
-    } else if (!word.startsWith('-')) {
+    } else if (word && !word.startsWith('-')) {
       if (!hasPattern) indexes.add(index)
       break
     }

@@ -11,6 +11,8 @@ const home = provideTemporaryHome()
 beforeEach(() => {
   for (const method of ['log', 'warn', 'error'] as const) vi.spyOn(console, method).mockReturnValue()
   vi.stubEnv('NVM_DIR', undefined)
+  // Tests of other files may have filled it.
+  resetShellPathCache()
 })
 
 afterEach(() => {
