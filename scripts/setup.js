@@ -1,8 +1,9 @@
-// Sets up whatever is missing or outdated, before `npm start` and `npm test`. Plain JavaScript without packages:
-// the first time, it runs on whatever Node.js the machine has. Its argument says what comes next: start, test or dev.
-import { execFileSync, execSync, spawnSync } from 'node:child_process'
+// Sets up whatever is missing or outdated. Plain JavaScript without packages: the first time, it runs on whatever
+// Node.js the machine has. Its argument says what comes next: start, which it does itself, test or dev.
+import { execFileSync, execSync, spawn } from 'node:child_process'
 import { createHash } from 'node:crypto'
 import { existsSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
+import module from 'node:module'
 import { join, resolve } from 'node:path'
 import { fileURLToPath } from 'node:url'
 
@@ -18,9 +19,22 @@ if (windows) writeFileSync('node_modules/.bin/exec.cmd', '@%*\r\n')
 if (Number.parseInt(process.versions.node, 10) >= 24) {
   if (purpose !== 'dev') buildPage()
   await installSystemPackages()
+  if (purpose === 'start') await start()
 } else {
-  // The rest needs the Node.js that was just installed.
-  process.exitCode = spawnSync(ownNode, process.argv.slice(1), { stdio: 'inherit' }).status ?? 1
+  continueWithOwnNode()
+}
+
+/** In this very process: another one would take its time. */
+async function start() {
+  module.enableCompileCache(resolve('node_modules/.cache/host'))
+  await import('../src/main/index.ts')
+}
+
+function continueWithOwnNode() {
+  const successor = spawn(ownNode, process.argv.slice(1), { stdio: 'inherit' })
+  for (const signal of /** @type {const} */ (['SIGINT', 'SIGTERM', 'SIGHUP']))
+    process.on(signal, () => successor.kill(signal))
+  successor.on('exit', (code) => process.exit(code ?? 1))
 }
 
 function installPackages() {

@@ -1,29 +1,15 @@
-import { fileURLToPath } from 'node:url'
-import {
-  bringToFront,
-  createTray,
-  type DesktopContext,
-  registerMainWindowDesktopHandlers,
-} from '#main/app/desktop.ts'
-import { resolveAppIconPath } from '#main/app/icon-path.ts'
-import { registerPageState } from '#main/app/page-state.ts'
-import { SystemConfigStore } from '#main/database/system-config-store.ts'
-import { buildBridgeScript } from '#main/ipc/bridge-script.ts'
-import { registerWindowOperations } from '#main/ipc/handler-groups.ts'
-import type { ShellTray, ShellWindow } from '#main/shell/desktop-shell.ts'
+import { bringToFront, type DesktopContext } from '#main/app/desktop.ts'
+import type { Host } from '#main/app/host.ts'
+import { createMainWindow } from '#main/app/main-window.ts'
+import type { ShellWindow } from '#main/shell/desktop-shell.ts'
 import { createDesktopShell } from '#main/shell/index.ts'
-import { PageEvents, setPageEvents } from '#main/utils/page-events.ts'
 import { getErrorMessage } from '#shared/utils/errors.ts'
 import { createLogger } from '#shared/utils/logger.ts'
 
 const logger = createLogger('Main')
-const developmentServer = process.env.KORVANE_DEVELOPMENT_SERVER
-const displayName = developmentServer ? 'Korvane Dev' : 'Korvane'
-
 const shell = createDesktopShell()
-const pageEvents = new PageEvents()
 let mainWindow: ShellWindow | undefined
-let tray: ShellTray | undefined
+let host: Host | undefined
 let isQuitting = false
 let quitCleanupStarted = false
 
@@ -64,34 +50,11 @@ async function start() {
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => shell.quit())
 
   await shell.whenReady()
-  SystemConfigStore.getInstance()
-  setPageEvents(pageEvents)
-  registerWindowOperations(shell)
-  registerPageState(shell)
-  tray = await createTray(desktop, resolveAppIconPath(), displayName)
-  await createWindow()
-}
-
-async function createWindow() {
-  mainWindow = await shell.createWindow({
-    title: displayName,
-    width: 1200,
-    height: 800,
-    backgroundColor: '#0a0e1a',
-    icon: resolveAppIconPath(),
-    page: developmentServer
-      ? { developmentServer }
-      : { folder: fileURLToPath(new URL('../../dist', import.meta.url)) },
-    bridgeScript: buildBridgeScript(),
-  })
-  pageEvents.window = mainWindow
-  registerMainWindowDesktopHandlers(mainWindow, desktop)
-  mainWindow.onPageConsole(({ level, text, source, line }) =>
-    createLogger(`Renderer ${level}`).info(`${text} (${source}:${line})`),
-  )
-  mainWindow.onPageFailed((description) => logger.error('Failed to load page:', description))
-  mainWindow.onPageLoaded(() => logger.info('窗口加载完成'))
-  await mainWindow.show()
+  // The browser takes longest, so it starts while the rest of the host is still being read.
+  mainWindow = await createMainWindow(desktop)
+  const { startHost } = await import('#main/app/host.ts')
+  host = await startHost(desktop)
+  await mainWindow?.show()
 }
 
 /** The one road to the end, whatever asked for it. */
@@ -99,15 +62,6 @@ async function quit() {
   quitCleanupStarted = true
   isQuitting = true
   logger.info('Korvane 正在退出...')
-  try {
-    SystemConfigStore.getInstance().deleteNonPersistentTabs()
-    logger.info('✅ 已清理非持久化 Tab 配置')
-  } catch (error) {
-    logger.error('❌ 清理非持久化 Tab 配置失败:', getErrorMessage(error))
-  }
-  if (tray) {
-    await tray.destroy().catch((error) => logger.error('❌ 系统托盘:', getErrorMessage(error)))
-    logger.info('✅ 系统托盘已销毁')
-  }
+  await host?.stop()
   await shell.exit(0)
 }

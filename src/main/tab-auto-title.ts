@@ -1,5 +1,6 @@
 import { callAI } from '#main/utils/ai-client.ts'
 import type { AiMessage } from '#main/utils/ai-client-request.ts'
+import { removeEnclosed } from '#shared/utils/enclosed-text.ts'
 import { createLogger } from '#shared/utils/logger.ts'
 import { truncateTabTitle } from '#shared/utils/tab-title.ts'
 import { stripThinkTags } from '#shared/utils/think-tags.ts'
@@ -94,21 +95,19 @@ export function buildAutoTabTitleMessages(userMessage: string, assistantMessage:
   ]
 }
 
-/** What surrounds the user's words, but says nothing of what the conversation is about. */
-const SURROUNDINGS: readonly RegExp[] = [
-  // The work prompt of a tab with a project folder, up to its last sentence.
-  /^\[系统指令\s*-\s*工作提示词[^\]]+\][\s\S]*?选择绑定后，该文件夹作为专项项目工作区，智能体会优先操作项目目录。\s*/,
-  // References to attached files.
-  /^\[(?:参考图|参考文件|附件)\d+\][ \t]*[:：][ \t]*\S+[ \t]*$/gm,
-  /\[系统提示:[^\]]*\]/g,
-  /@附件\d+@/g,
-  // Paths.
-  /(?:file:\/\/)?(?:~\/|\/Users\/|\/home\/|[A-Za-z]:\\)\S*/g,
-]
+// What surrounds the user's words, but says nothing of what the conversation is about.
+/** The work prompt of a tab with a project folder, up to its last sentence. */
+const WORK_PROMPT =
+  /^\[系统指令\s*-\s*工作提示词[^\]]+\][\s\S]*?选择绑定后，该文件夹作为专项项目工作区，智能体会优先操作项目目录。\s*/
+const REFERENCE_LINE = /^\[(?:参考图|参考文件|附件)\d+\][ \t]*[:：][ \t]*\S+[ \t]*$/gm
+const SYSTEM_HINT = /\[系统提示:[^\]]*\]/g
+const ATTACHMENT = /@附件\d+@/g
+const PATH = /(?:file:\/\/)?(?:~\/|\/Users\/|\/home\/|[A-Za-z]:\\)\S*/g
 
 /** The beginning of what was said, at most so many code points. */
 function cleanConversationText(text: string, maximum: number): string {
-  const words = SURROUNDINGS.reduce((rest, pattern) => rest.replace(pattern, ''), text)
+  const withoutReferences = text.replace(WORK_PROMPT, '').replace(REFERENCE_LINE, '')
+  const words = removeEnclosed(withoutReferences, SYSTEM_HINT, ']').replace(ATTACHMENT, '').replace(PATH, '')
   // No code point is longer than two units.
   const beginning = words
     .replace(/\s+/g, ' ')

@@ -1,10 +1,16 @@
+import path from 'node:path'
+import { compactFileChanges } from '#main/session/file-change-compaction.ts'
 import type { SessionStore } from '#main/session/session-store.ts'
+import { getTabHistoryPaths, openTabHistory } from '#main/session/tab-history.ts'
+import type { ExecutionStep } from '#types/execution-step.ts'
 
 export type HistoryChange =
   | { kind: 'question' | 'answer' | 'answer-with-file'; tabId: string; content: string }
   | { kind: 'delete'; tabId: string; roundN: number }
   | { kind: 'clear'; tabId: string }
   | { kind: 'copy'; tabId: string; source: string }
+  /** Follows answers that changed files, at a time of its own. */
+  | { kind: 'compact'; tabId: string }
 
 export interface HistoryLine {
   content: string
@@ -13,6 +19,24 @@ export interface HistoryLine {
 
 /** By tab id. */
 export type Histories = Record<string, HistoryLine[]>
+
+/** A step that wrote one text over another, in a file that all such steps change. */
+export function createFileStep(before: string, after: string, createdAt = Date.now()): ExecutionStep {
+  const snapshot = (content: string) => ({ exists: true, size: content.length, content })
+  const fileChange = {
+    id: `change-${createdAt}`,
+    toolCallId: 'call',
+    filePath: '/x',
+    displayPath: '/x',
+    status: 'modified' as const,
+    before: { ...snapshot(before), modifiedAt: createdAt - 1 },
+    after: snapshot(after),
+    additions: 1,
+    deletions: 1,
+    createdAt,
+  }
+  return { id: `step-${createdAt}`, toolName: 'write', status: 'success', timestamp: createdAt, fileChange }
+}
 
 export async function makeChange(store: SessionStore, change: HistoryChange): Promise<unknown> {
   const { tabId } = change
@@ -27,6 +51,7 @@ export async function makeChange(store: SessionStore, change: HistoryChange): Pr
         role: 'assistant',
         content: change.content,
         timestamp,
+        executionSteps: [createFileStep('before', 'after')],
       })
     case 'delete':
       return store.deleteRound(tabId, change.roundN)
@@ -34,6 +59,12 @@ export async function makeChange(store: SessionStore, change: HistoryChange): Pr
       return store.clearSession(tabId)
     case 'copy':
       return store.copySession(change.source, tabId)
+    case 'compact':
+      return store.withTabLock(tabId, async () => {
+        const folder = store.getSessionStoragePath(tabId)
+        const shards = await openTabHistory(getTabHistoryPaths(path.dirname(folder), tabId))
+        await compactFileChanges(folder, shards, new Map(), new AbortController().signal)
+      })
   }
 }
 
@@ -54,5 +85,7 @@ export function predictChange(histories: Histories, change: HistoryChange): Hist
       return { ...histories, [tabId]: [] }
     case 'copy':
       return { ...histories, [tabId]: histories[change.source] ?? [] }
+    case 'compact':
+      return histories
   }
 }

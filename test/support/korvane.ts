@@ -4,7 +4,7 @@ import { mkdtempSync, readdirSync, readFileSync } from 'node:fs'
 import { rm } from 'node:fs/promises'
 import { type AddressInfo, createServer } from 'node:net'
 import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { join, resolve } from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
 import { chromium, type Page } from 'playwright-core'
 import { onTestFailed } from 'vitest'
@@ -83,6 +83,7 @@ function userEnvironment(home: string): NodeJS.ProcessEnv {
     APPDATA: join(home, 'AppData', 'Roaming'),
     LOCALAPPDATA: join(home, 'AppData', 'Local'),
     TEMP: tmpdir(),
+    NODE_COMPILE_CACHE: resolve('node_modules/.cache/host'),
   }
 }
 

@@ -25,6 +25,12 @@ export async function renderPage(element: ReactNode): Promise<RenderedPage> {
     container.remove()
   })
 
+  // What the page puts off until the event is over has happened, too.
+  const actAndSettle = (action: () => void) =>
+    act(async () => {
+      action()
+      await new Promise((resolve) => setTimeout(resolve))
+    })
   const control = (name: string) => {
     const controls = [...document.body.querySelectorAll<HTMLElement>('button, input, textarea, a, [role]')]
     const found = controls.find((control) => nameOf(control) === name)
@@ -33,20 +39,20 @@ export async function renderPage(element: ReactNode): Promise<RenderedPage> {
   }
   const page: RenderedPage = {
     control,
-    click: (name) => act(async () => control(name).click()),
+    click: (name) => actAndSettle(() => control(name).click()),
     fill: (name, text) =>
-      act(async () => {
+      actAndSettle(() => {
         const field = control(name) as HTMLInputElement
         // React watches the field's own setter.
         Object.getOwnPropertyDescriptor(Object.getPrototypeOf(field), 'value')?.set?.call(field, text)
         field.dispatchEvent(new Event('input', { bubbles: true }))
       }),
     press: (key, fields) =>
-      act(async () => {
+      actAndSettle(() => {
         const event = new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true, ...fields })
         ;(document.activeElement ?? document.body).dispatchEvent(event)
       }),
-    render: (element) => act(async () => root.render(element)),
+    render: (element) => actAndSettle(() => root.render(element)),
     text: () => document.body.textContent ?? '',
   }
   await page.render(element)

@@ -3,6 +3,7 @@ import { googleGenerativeAIApi } from '@earendil-works/pi-ai/api/google-generati
 import { openAICompletionsApi } from '@earendil-works/pi-ai/api/openai-completions.lazy'
 import { openAIResponsesApi } from '@earendil-works/pi-ai/api/openai-responses.lazy'
 import { AnswerConnection } from './answer-connection.ts'
+import { createCallSeparator } from './call-ids.ts'
 import type { RuntimeModel, StreamFunction } from './contract.ts'
 
 export { createAssistantMessageEventStream } from '@earendil-works/pi-ai/utils/event-stream'
@@ -18,10 +19,12 @@ const modelClients = {
 /** Makes one model request, trying again up to five times while the service is busy or out of reach. */
 export const streamModel: StreamFunction = (model, context, options) => {
   const connection = new AnswerConnection(options?.fetch)
+  const separateCalls = createCallSeparator()
   return modelClients[model.api].streamSimple(toClientModel(model), context, {
     ...options,
     fetch: connection.fetch,
     onProviderStreamEvent: (event) => {
+      separateCalls(event)
       if (isLastEvent(event as ProviderEvent)) connection.expectEnd()
     },
     maxRetries: 5,

@@ -6,13 +6,15 @@ export interface InstanceManager {
   agent?: AgentLoop
 }
 
-/** What the parts of one runtime share; a model change replaces `model` and `apiKey` in place. */
+/** What the parts of one runtime share. A change of the model or the tab is made here, in place, and nowhere else. */
 export interface RuntimeConfig {
   workspaceDir: string
   /** The tab's id. */
   sessionId: string
   model: RuntimeModel
   apiKey: string
+  /** `korvane` for the hosted gateway. Empty when it isn't known. */
+  providerType: string
 }
 
 /** What a runtime adds to the hooks of every agent it builds. */

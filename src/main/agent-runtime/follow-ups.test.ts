@@ -19,6 +19,10 @@ test('an announced execution without any tool call is unfinished, and so is a to
 
 test.each([
   { error: '401 Unauthorized', fatal: true },
+  { error: 'custom API error (401): {"message":"No"}', fatal: true },
+  { error: '500: {"code":401,"message":"No"}', fatal: true },
+  { error: '400: {"message":"API key not valid."}', fatal: true },
+  { error: '400: {"message":"Port 401"}', fatal: false },
   { error: 'connect ECONNREFUSED 127.0.0.1:1', fatal: true },
   { error: '403 Forbidden', fatal: false },
   { error: 'Network busy', fatal: false },
@@ -38,6 +42,7 @@ test('the user reads the reason of a failure, without foreign addresses and keys
   expect(formatFatalErrorBlock(JSON.stringify({ error }))).toBe(
     block('See [hidden-url] or https://korvane.example/help'),
   )
+  expect(formatFatalErrorBlock('400: {"message":"No"}')).toBe(block('400: No'))
   expect(formatFatalErrorBlock('{"error":{"code":7}}')).toBe(block('{"code":7}'))
   expect(formatFatalErrorBlock('Bad key sk-0123456789abcdef')).toBe(block('Bad key sk-***'))
 })

@@ -5,6 +5,7 @@ import { startModelServer } from '#test/support/model-server.ts'
 import { createRuntimeModel } from '#test/support/runtime-model.ts'
 import { answer, call } from '#test/support/transcript.ts'
 import { createStreamFn } from './guarded-stream.ts'
+import { isFatalModelError } from './model-errors.ts'
 
 beforeEach(() => {
   vi.spyOn(console, 'error').mockReturnValue()
@@ -59,11 +60,12 @@ test.each(['openai-completions', 'openai-responses', 'anthropic-messages', 'goog
     await using server = await startModelServer([{ status: 401, body }])
     const model = createRuntimeModel({ api, baseUrl: `${server.url}/v1` })
     const context = { messages: [{ role: 'user', content: '你好', timestamp: 0 }] } as never
-    const failures: (string | undefined)[] = []
+    const failures: string[] = []
     for await (const event of await createStreamFn()(model, context, { apiKey })) {
-      if (event.type === 'error') failures.push(event.error.errorMessage)
+      if (event.type === 'error') failures.push(event.error.errorMessage ?? '')
     }
-    expect(failures).toEqual([expect.stringContaining('无效的密钥 ***')])
+    expect(failures).toEqual([expect.stringMatching(/401.*无效的密钥 \*\*\*/)])
+    expect(failures.map(isFatalModelError)).toEqual([true])
     const log = vi.mocked(console.error).mock.calls.join('\n')
     expect(log).toMatch(/🌐 API 错误: 401 Unauthorized - http:[^?\n]+\n.*🌐 错误详情: .*无效的密钥 \*\*\*/)
   },

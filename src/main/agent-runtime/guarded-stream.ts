@@ -27,9 +27,22 @@ export function createStreamFn(requestModel: StreamFunction = streamModel): Stre
       : cancellation.signal
     const output = createAssistantMessageEventStream()
     const { apiKey = '' } = options ?? {}
+    let status = 0
     const request = async () =>
-      requestModel(model, context, { ...options, signal, fetch: createLoggedFetch(apiKey) })
-    void forwardEvents(request, output, model, cancellation, apiKey)
+      requestModel(model, context, {
+        ...options,
+        signal,
+        fetch: createLoggedFetch(apiKey),
+        onResponse: (response) => {
+          status = response.status
+        },
+      })
+    const describeFailure = (text: string) => {
+      // Google's client tells the body alone.
+      const failure = status >= 400 && text.startsWith('{') ? `${status}: ${text}` : text
+      return maskSecret(failure, apiKey)
+    }
+    void forwardEvents(request, output, model, cancellation, describeFailure)
     return output
   }
 }
@@ -39,7 +52,7 @@ async function forwardEvents(
   output: AssistantMessageEventStream,
   model: RuntimeModel,
   cancellation: AbortController,
-  apiKey: string,
+  describeFailure: (text: string) => string,
 ): Promise<void> {
   const guard = new ToolCallArgumentGuard()
   let message: AssistantMessage | undefined
@@ -47,12 +60,12 @@ async function forwardEvents(
     for await (const event of await request()) {
       message = getMessage(event)
       checkArguments(guard, event)
-      if (message.errorMessage) message.errorMessage = maskSecret(message.errorMessage, apiKey)
+      if (message.errorMessage) message.errorMessage = describeFailure(message.errorMessage)
       output.push(event)
       if (event.type === 'done' || event.type === 'error') break
     }
   } catch (thrown) {
-    const error = new Error(maskSecret(getErrorMessage(thrown), apiKey))
+    const error = new Error(describeFailure(getErrorMessage(thrown)))
     logger.error(error.message)
     cancellation.abort(error)
     output.push({ type: 'error', reason: 'error', error: createFailedMessage(error, model, message) })

@@ -13,14 +13,19 @@ beforeEach(() => {
 })
 afterEach(() => vi.restoreAllMocks())
 
-const createModel = (server: ModelServer, fields: Partial<RuntimeModel> = {}) =>
-  createRuntimeModel({ id: 'm', name: 'm', baseUrl: `${server.url}/v1`, ...fields })
+const createConfig = (server: ModelServer, model: Partial<RuntimeModel> = {}, providerType = '') => ({
+  workspaceDir: home.folder,
+  sessionId: 'tab-1',
+  model: createRuntimeModel({ id: 'm', name: 'm', baseUrl: `${server.url}/v1`, ...model }),
+  apiKey: 'key',
+  providerType,
+})
 
 const bodyOf = (server: ModelServer, index = 0) => server.requests[index]?.body as Record<string, unknown>
 
 test('the work prompt leads every request, right behind the system prompt, and stays out of the transcript', async () => {
   await using server = await startModelServer(() => ['好'])
-  const initializer = new AgentInitializer(home.folder, 'tab-1', createModel(server), 'key')
+  const initializer = new AgentInitializer(createConfig(server))
   const { agent } = await initializer.initialize()
   await initializer.initializeSystemPrompt(agent)
   await agent.prompt('一')
@@ -49,12 +54,13 @@ test('the work prompt leads every request, right behind the system prompt, and s
 
 test('the hosted gateway learns the order of its providers', async () => {
   await using server = await startModelServer(() => ['好'])
-  const initializer = new AgentInitializer(home.folder, 'tab-1', createModel(server), 'key', 'korvane')
+  const config = createConfig(server, {}, 'korvane')
+  const initializer = new AgentInitializer(config)
   const { agent } = await initializer.initialize()
   await agent.prompt('没有')
   SystemConfigStore.getInstance().saveModelProviderRouting('m', ' a , b,,c ', false)
   await agent.prompt('有')
-  initializer.updateModelConfig(createModel(server), 'new-key', 'custom')
+  Object.assign(config, { apiKey: 'new-key', providerType: 'custom' })
   await agent.prompt('别处')
 
   expect(server.requests.map(({ body }) => body.provider)).toEqual([
@@ -72,8 +78,8 @@ test('the hosted gateway learns the order of its providers', async () => {
 test('in the responses format only GPT models are asked to reason', async () => {
   await using server = await startModelServer(() => ['好'])
   for (const id of ['My-GPT-5', 'grok-4']) {
-    const model = createModel(server, { api: 'openai-responses', id })
-    const { agent } = await new AgentInitializer(home.folder, 'tab-1', model, 'key').initialize()
+    const config = createConfig(server, { api: 'openai-responses', id })
+    const { agent } = await new AgentInitializer(config).initialize()
     await agent.prompt('你好')
   }
   expect(bodyOf(server, 0)).toMatchObject({ reasoning: {}, instructions: expect.stringContaining('Korvane') })
@@ -83,7 +89,7 @@ test('in the responses format only GPT models are asked to reason', async () => 
 
 test('a rebuilt agent keeps the transcript if asked to; a short system prompt stands in for a failed one', async () => {
   await using server = await startModelServer(() => ['好'])
-  const initializer = new AgentInitializer(home.folder, 'tab-1', createModel(server), 'key')
+  const initializer = new AgentInitializer(createConfig(server))
   const { agent, tools } = await initializer.initialize()
   vi.spyOn(SystemConfigStore, 'getInstance').mockImplementationOnce(() => {
     throw new Error('坏')
@@ -117,7 +123,7 @@ test('a refused tool call does not run, and a failed one is marked', async () =>
     createTool('mcp', read),
   ]
   vi.spyOn(ToolLoader.prototype, 'loadAllTools').mockResolvedValue(tools)
-  const initializer = new AgentInitializer(home.folder, 'tab-1', createModel(server), 'key', '', {
+  const initializer = new AgentInitializer(createConfig(server), {
     beforeToolCall: async (name) => {
       if (name === 'mcp') throw new Error('不允许')
     },

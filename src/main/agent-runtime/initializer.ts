@@ -1,13 +1,14 @@
 import { createAgentLoop } from '#main/agent-loop/agent-loop.ts'
-import type { AgentLoop, AgentLoopOptions, AgentTool, RuntimeModel } from '#main/agent-loop/contract.ts'
+import type { AgentLoop, AgentLoopOptions, AgentTool } from '#main/agent-loop/contract.ts'
 import { setAgentSystemPrompt } from '#main/agent-loop/system-prompt.ts'
 import { addWorkPrompt } from '#main/agent-runtime/prompt/work-prompt.ts'
 import { createAfterToolCall, createBeforeToolCall } from '#main/agent-runtime/tools/tool-hooks.ts'
+import { acceptToolCalls } from '#main/agent-runtime/transcript/accepted-calls.ts'
 import { SystemConfigStore } from '#main/database/system-config-store.ts'
 import { ToolLoader } from '#main/tools/registry/tool-loader.ts'
 import { createLogger } from '#shared/utils/logger.ts'
 import type { ModelConfig } from '#types/config.ts'
-import type { RuntimeToolHooks } from './contract.ts'
+import type { RuntimeConfig, RuntimeToolHooks } from './contract.ts'
 import { createStreamFn } from './guarded-stream.ts'
 import { buildSystemPrompt } from './neighbours.ts'
 import { addProviderRouting, adjustResponsesPayload, type RequestPayload } from './request-payload.ts'
@@ -20,26 +21,11 @@ const FALLBACK_SYSTEM_PROMPT = '你是 Korvane，一个运行在桌面的 AI 助
 
 /** Builds and rebuilds the agent of one tab, with its tools, its hooks and its system prompt. */
 export class AgentInitializer {
-  readonly #workspaceDir: string
+  readonly #config: RuntimeConfig
   readonly #runtimeToolHooks: RuntimeToolHooks
-  #sessionId: string
-  #model: RuntimeModel
-  #apiKey: string
-  #providerType: string
 
-  constructor(
-    workspaceDir: string,
-    sessionId: string,
-    model: RuntimeModel,
-    apiKey: string,
-    providerType = '',
-    runtimeToolHooks: RuntimeToolHooks = {},
-  ) {
-    this.#workspaceDir = workspaceDir
-    this.#sessionId = sessionId
-    this.#model = model
-    this.#apiKey = apiKey
-    this.#providerType = providerType
+  constructor(config: RuntimeConfig, runtimeToolHooks: RuntimeToolHooks = {}) {
+    this.#config = config
     this.#runtimeToolHooks = runtimeToolHooks
   }
 
@@ -69,14 +55,16 @@ export class AgentInitializer {
     tools,
     ...start
   }: Pick<AgentLoopOptions, 'systemPrompt' | 'tools' | 'messages'>): Promise<AgentLoop> {
-    const tab = { sessionId: this.#sessionId, workspaceDir: this.#workspaceDir }
+    // An agent keeps the tab that it was built for.
+    const { sessionId, workspaceDir, model } = this.#config
+    const tab = { sessionId, workspaceDir }
     const { beforeToolCall, prepareNextTurnWithContext } = this.#runtimeToolHooks
     return createAgentLoop({
       ...start,
       tools: withDefaultSequentialExecution(tools),
-      model: this.#model,
-      sessionId: this.#sessionId,
-      getApiKey: async () => this.#apiKey,
+      model,
+      sessionId,
+      getApiKey: async () => this.#config.apiKey,
       streamFunction: createStreamFn(),
       transformContext: this.createTransformContext(),
       beforeToolCall: createBeforeToolCall(tab, beforeToolCall),
@@ -88,20 +76,22 @@ export class AgentInitializer {
 
   async loadTools(): Promise<AgentTool[]> {
     const getCurrentModelConfig = (): ModelConfig => {
-      const { provider, baseUrl, id, api, contextWindow, maxTokens } = this.#model
+      const { model, apiKey, providerType } = this.#config
+      const { provider, baseUrl, id, api, contextWindow, maxTokens } = model
       return {
-        providerType: this.#providerType,
+        providerType,
         providerId: provider,
         providerName: provider,
         baseUrl,
         modelId: id,
         apiType: api,
-        apiKey: this.#apiKey,
+        apiKey,
         contextWindow,
         maxTokens,
       }
     }
-    const loader = new ToolLoader(this.#workspaceDir, this.#sessionId, getCurrentModelConfig)
+    const { workspaceDir, sessionId } = this.#config
+    const loader = new ToolLoader(workspaceDir, sessionId, getCurrentModelConfig)
     return withDefaultSequentialExecution(await loader.loadAllTools(SystemConfigStore.getInstance()))
   }
 
@@ -109,7 +99,7 @@ export class AgentInitializer {
   async initializeSystemPrompt(agent: AgentLoop): Promise<string> {
     let prompt: string
     try {
-      prompt = await buildSystemPrompt(this.#sessionId)
+      prompt = await buildSystemPrompt(this.#config.sessionId)
     } catch (error) {
       logger.error('❌ 系统提示词初始化失败:', error)
       prompt = FALLBACK_SYSTEM_PROMPT
@@ -118,25 +108,14 @@ export class AgentInitializer {
     return prompt
   }
 
-  /** Agents that are built already keep the tab id they were built with. */
-  updateSessionId(sessionId: string): void {
-    this.#sessionId = sessionId
-  }
-
-  /** The key and the provider type hold from the next request on; the agent's own model is the caller's to set. */
-  updateModelConfig(model: RuntimeModel, apiKey: string, providerType: string): void {
-    this.#model = model
-    this.#apiKey = apiKey
-    this.#providerType = providerType
-  }
-
   createTransformContext(): NonNullable<AgentLoopOptions['transformContext']> {
-    const sessionId = this.#sessionId
+    const { sessionId } = this.#config
     return async (messages) => {
+      const accepted = acceptToolCalls(messages)
       try {
-        return addWorkPrompt(messages, sessionId)
+        return addWorkPrompt(accepted, sessionId)
       } catch {
-        return messages
+        return accepted
       }
     }
   }
@@ -150,10 +129,9 @@ export class AgentInitializer {
           isChanged = true
           adjustResponsesPayload(request, model)
         }
-        payloadLogger.info(
-          `🔍 effectiveProviderType=${this.#providerType || '(空)'}, sessionId=${this.#sessionId}`,
-        )
-        if (this.#providerType === 'korvane') isChanged = addProviderRouting(request) || isChanged
+        const { providerType, sessionId } = this.#config
+        payloadLogger.info(`🔍 effectiveProviderType=${providerType || '(空)'}, sessionId=${sessionId}`)
+        if (providerType === 'korvane') isChanged = addProviderRouting(request) || isChanged
       } catch (error) {
         logger.warn('请求参数调整失败:', error)
       }

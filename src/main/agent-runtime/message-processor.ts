@@ -9,7 +9,7 @@ import {
 import { captureRequest } from '#main/agent-runtime/transcript/captured-prompt.ts'
 import type { RuntimeHistoryManager } from '#main/agent-runtime/transcript/history.ts'
 import { RequestTranscript } from '#main/agent-runtime/transcript/request-transcript.ts'
-import { cleanupRuntimeToolMessages } from '#main/agent-runtime/transcript/tool-cleanup.ts'
+import { cleanupRuntimeToolMessages, isEmptyAnswer } from '#main/agent-runtime/transcript/tool-cleanup.ts'
 import type { OperationTracker } from '#main/tools/tool-abort.ts'
 import { getRetryHint, sendLoadingStatus } from '#main/utils/loading-status.ts'
 import {
@@ -251,13 +251,23 @@ export class AgentMessageProcessor {
   }
 }
 
-/** An earlier send of the same message may have failed before there was any answer. */
+/** Earlier sends of the same message may have failed without an answer, with retries behind them. */
 function removeRepeatedMessage({ state }: AgentLoop, content: string): void {
-  const last = state.messages.at(-1)
-  if (last?.role !== 'user') return
-  const text =
-    typeof last.content === 'string' ? last.content : last.content.find((part) => part.type === 'text')?.text
-  if (text === content) state.messages = state.messages.slice(0, -1)
+  const { messages } = state
+  for (let position = messages.length - 1; position >= 0; position--) {
+    const message = messages[position]!
+    const text = getUserText(message)
+    if (text === content) {
+      state.messages = messages.slice(0, position)
+      return
+    }
+    if (text !== AUTO_RETRY_CONTINUE_PROMPT && !isEmptyAnswer(message)) return
+  }
+}
+
+function getUserText({ role, content }: TranscriptMessage): string | undefined {
+  if (role !== 'user') return undefined
+  return typeof content === 'string' ? content : content.find((part) => part.type === 'text')?.text
 }
 
 function repairTranscript({ state }: AgentLoop, error: string): void {

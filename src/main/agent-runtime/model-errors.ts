@@ -10,17 +10,20 @@ const FATAL_SIGNS = [
   'ENOTFOUND',
   'network',
   'aborted',
-  '401',
   '不允许',
   'permission',
   'unauthorized',
   'invalid_api_key',
   'authentication',
+  'API key not valid',
 ]
+
+/** As a status in front, or as a code: other numbers may hold the same digits. */
+const UNAUTHORIZED = /^401\b|^[^{]* API error \(401\)|"code": ?"?401\b/
 
 /** Trying again wouldn't help. */
 export function isFatalModelError(error: string): boolean {
-  return FATAL_SIGNS.some((sign) => error.includes(sign))
+  return UNAUTHORIZED.test(error) || FATAL_SIGNS.some((sign) => error.includes(sign))
 }
 
 const PAIRING_SIGNS = [
@@ -44,9 +47,11 @@ export function isResponsesContextError(error: string): boolean {
   )
 }
 
-/** The reason alone when the service answered with JSON, fit to be shown in the answer. */
+/** The status and the reason alone when the service answered with JSON, fit to be shown in the answer. */
 export function formatErrorForUser(error: string): string {
-  return sanitizeErrorMessage(findReason(error) || error)
+  const [status = ''] = /^\d{3}:? (?={)/.exec(error) ?? []
+  const reason = findReason(error.slice(status.length))
+  return sanitizeErrorMessage(reason ? status + reason : error)
 }
 
 function findReason(error: string): string | undefined {

@@ -37,11 +37,11 @@ describe('with an active configuration', () => {
   beforeEach(() => SystemConfigStore.getInstance().saveModelConfig(ACTIVE))
 
   test("the tab's profile is laid over it", () => {
-    const { config, runtimeConfig, effectiveProviderType } = build({ modelId: 'qwen3.6-plus', apiKey: '' })
+    const { config, runtimeConfig } = build({ modelId: 'qwen3.6-plus', apiKey: '' })
     expect(runtimeConfig).toMatchObject({ workspaceDir: '/work', sessionId: 'default', apiKey: 'active-key' })
     expect(config).toMatchObject({ modelId: 'qwen3.6-plus', modelName: 'qwen3.6-plus' })
-    expect(effectiveProviderType).toBe('korvane')
-    expect(build({ providerId: 'custom' }).effectiveProviderType).toBe('custom')
+    expect(runtimeConfig.providerType).toBe('korvane')
+    expect(build({ providerId: 'custom' }).runtimeConfig.providerType).toBe('custom')
   })
 
   test('its limits hold for its own model only; the catalogue knows the others', () => {

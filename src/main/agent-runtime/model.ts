@@ -41,7 +41,7 @@ export function buildInitialRuntimeModel({
   workspaceDir: string
   sessionId: string
   modelConfigOverride?: ModelConfig
-}): { config: ActiveModelConfig; runtimeConfig: RuntimeConfig; effectiveProviderType: string } {
+}): { config: ActiveModelConfig; runtimeConfig: RuntimeConfig } {
   const config = getConfig()
   const activeConfig = getGlobalModelConfig()
   const providerId = modelConfigOverride?.providerId
@@ -50,19 +50,20 @@ export function buildInitialRuntimeModel({
     logger.info(`🔧 使用智能体级模型覆盖: modelId=${config.modelId}, providerId=${providerId || '(未设置)'}`)
   }
 
-  const effectiveProviderType = providerId || activeConfig?.providerType || ''
+  const providerType = providerId || activeConfig?.providerType || ''
   const source = providerId ? '智能体覆盖' : '全局配置'
-  logger.info(
-    `🏷️  effectiveProviderType=${effectiveProviderType || '(空)'} 来源=${source}, modelId=${config.modelId}`,
-  )
+  logger.info(`🏷️  effectiveProviderType=${providerType || '(空)'} 来源=${source}, modelId=${config.modelId}`)
 
   // The active configuration's limits say nothing about another model.
   const modelId = modelConfigOverride?.modelId
   const isActiveModel = !modelId || modelId === activeConfig?.modelId
   const limits = resolveLimits(config.modelId, modelConfigOverride, isActiveModel ? activeConfig : undefined)
-  const model = buildModel(config, effectiveProviderType, limits)
-  const runtimeConfig = { workspaceDir, sessionId: sessionId || 'default', model, apiKey: config.apiKey }
-  return { config, runtimeConfig, effectiveProviderType }
+  const model = buildModel(config, providerType, limits)
+  const { apiKey } = config
+  return {
+    config,
+    runtimeConfig: { workspaceDir, sessionId: sessionId || 'default', model, apiKey, providerType },
+  }
 }
 
 /** Lays the profile over the runtime's `config`, in place. What it leaves open keeps its present value. */
@@ -72,11 +73,11 @@ export function updateRuntimeModelConfig({
 }: {
   config: ActiveModelConfig
   modelConfigOverride: ModelConfig
-}): { model: RuntimeModel; apiKey: string; effectiveProviderType: string } {
+}): Pick<RuntimeConfig, 'model' | 'apiKey' | 'providerType'> {
   applyModelConfigOverride(config, modelConfigOverride)
-  const effectiveProviderType = modelConfigOverride.providerId || getGlobalModelConfig()?.providerType || ''
-  const model = buildModel(config, effectiveProviderType, resolveLimits(config.modelId, modelConfigOverride))
-  return { model, apiKey: config.apiKey, effectiveProviderType }
+  const providerType = modelConfigOverride.providerId || getGlobalModelConfig()?.providerType || ''
+  const model = buildModel(config, providerType, resolveLimits(config.modelId, modelConfigOverride))
+  return { model, apiKey: config.apiKey, providerType }
 }
 
 function getGlobalModelConfig(): ModelConfig | undefined {

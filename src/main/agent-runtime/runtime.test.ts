@@ -94,13 +94,12 @@ describe.each([
 ] as const)('%s', (api) => {
   test('one answer spans a thinking phase, a tool call, a failure and an empty answer', async () => {
     skipWaits(2000, 4000)
-    const script = [
+    await using server = await startModelServer([
       [{ thinking: '想' }, '先看看。', { toolCall: 'look', id: 'call_a' }],
       refusal('overloaded'),
       [],
       ['看', '完了。', { usage: { input: 20, cacheRead: 80 } }],
-    ]
-    await using server = await startModelServer(script, { overlook: ['reasoning items'] })
+    ])
     const runtime = createRuntime(createProfile(server, api), [createTool('look')])
 
     const answer = await read(runtime.sendMessage('看一下'))
@@ -162,6 +161,32 @@ describe.each([
     expect(request).not.toMatch(/korvane-tool|"error"|"is_error":true/)
     expect(await sessions.readTurnCount('tab-1')).toBe(2)
   })
+
+  test('calls that no service would take back bar the way of no later request', async () => {
+    const look = { toolCall: 'look', id: 'call:1', arguments: { deep: true } }
+    await using server = await startModelServer([
+      [{ thinking: '想' }, { toolCall: 'multi_tool_use.parallel', id: 'call:1' }, look],
+      ['一'],
+      [look],
+      ['二'],
+      ['三'],
+    ])
+    const sessions = provideSessionManager(home.folder)
+    const execute = vi.fn<AgentTool['execute']>(async () => ({ content: [{ type: 'text', text: '看到了' }] }))
+    const first = createRuntime(createProfile(server, api), [createTool('look', execute)])
+    await first.waitUntilReady()
+    for (const message of ['第一', '第二']) {
+      await sessions.saveUserMessage('tab-1', message)
+      const answer = await read(first.sendMessage(message))
+      await sessions.saveAssistantMessage('tab-1', answer, first.getExecutionSteps())
+    }
+    await first.destroy()
+    await read(createRuntime(createProfile(server, api)).sendMessage('第三'))
+
+    expect(server.requests.map(({ refusal }) => refusal)).toEqual(Array(5).fill(undefined))
+    expect(execute.mock.calls.map(([_id, params]) => params)).toEqual([{ deep: true }, { deep: true }])
+    expect(textOf(server.requests[4]?.body)).toContain('multi_tool_use_parallel')
+  })
 })
 
 /** The texts of one kind of message that a request carries. */
@@ -192,12 +217,15 @@ test('what changes from message to message travels with the newest one alone', a
 
 test('ten failures in a row are tried again, the eleventh is reported', async () => {
   const waits = skipWaits(2000, 4000)
-  await using server = await startModelServer(() => refusal('overloaded'))
+  await using server = await startModelServer([...Array(11).fill(refusal('overloaded')), ['好']])
   const runtime = createRuntime(createProfile(server))
   const answer = await read(runtime.sendMessage('你好'))
   expect(server.requests).toHaveLength(11)
   expect(waits).toEqual([2000, 2000, 2000, 2000, 2000, 4000, 4000, 4000, 4000, 4000])
   expect(answer.trim()).toMatch(/^❌ \*\*模型调用失败\*\*\(已重试10次\):.*overloaded/)
+
+  expect(await read(runtime.sendMessage('你好'))).toBe('好')
+  expect(getTexts(server, 11, 'user')).toEqual([expect.stringContaining('你好')])
 })
 
 test('a fatal failure is reported at once', async () => {

@@ -63,12 +63,11 @@ export class AgentRuntime {
 
   /** Fails when no model is configured. The agent itself is built in the background. */
   constructor(workspaceDir: string, sessionId: string, modelConfigOverride?: ModelConfig) {
-    const { config, runtimeConfig, effectiveProviderType } = buildInitialRuntimeModel({
+    const { config, runtimeConfig } = buildInitialRuntimeModel({
       workspaceDir,
       sessionId,
       modelConfigOverride,
     })
-    const { model, apiKey, sessionId: tabId } = runtimeConfig
     this.config = config
     this.runtimeConfig = runtimeConfig
     this.#tools = new RuntimeTools(runtimeConfig, (tools) => this.#announceTools(tools))
@@ -78,11 +77,11 @@ export class AgentRuntime {
       getSystemPrompt: () => this.#systemPrompt.prompt,
       getTools: () => this.#tools.current,
     })
-    this.#initializer = new AgentInitializer(workspaceDir, tabId, model, apiKey, effectiveProviderType, {
+    this.#initializer = new AgentInitializer(runtimeConfig, {
       beforeToolCall: (toolName) => this.#tools.assertCallAllowed(toolName),
       prepareNextTurnWithContext: (context) => this.#tools.prepareNextTurn(context),
     })
-    this.#messageHandler = new MessageHandler(undefined, tabId)
+    this.#messageHandler = new MessageHandler(this.#instanceManager, runtimeConfig)
     this.#messageProcessor = new AgentMessageProcessor({
       messageHandler: this.#messageHandler,
       historyManager: this.#historyManager,
@@ -90,6 +89,7 @@ export class AgentRuntime {
       operationTracker: this.#tools.operationTracker,
       ensureAgentReady: () => this.ensureAgentReady(),
     })
+    const { model, sessionId: tabId } = runtimeConfig
     logger.info(`✅ AgentRuntime 构造函数完成: 模型=${model.id}, API=${model.api}, 会话=${tabId}`)
     this.#ready = this.#initialize()
     // Whoever needs the agent gets the failure; it must not end the process before.
@@ -112,9 +112,7 @@ export class AgentRuntime {
 
   /** An agent that was still being built when the runtime was destroyed is dropped. */
   #installAgent(agent: AgentLoop): void {
-    if (this.isRuntimeDestroyed()) return
-    this.#instanceManager.agent = agent
-    this.#messageHandler.setAgent(agent)
+    if (!this.isRuntimeDestroyed()) this.#instanceManager.agent = agent
   }
 
   #announceTools(tools: AgentTool[]): void {
@@ -367,8 +365,6 @@ export class AgentRuntime {
     const oldAgent = this.#getAgent()
     this.runtimeConfig.sessionId = sessionId
     this.#tools.setSessionId(sessionId)
-    this.#initializer.updateSessionId(sessionId)
-    this.#messageHandler.updateSessionId(sessionId)
     this.#tools.setBuiltins(await this.#initializer.loadTools())
     this.#installAgent(await this.#initializer.recreateAgent(oldAgent, this.#tools.current, '', false))
     await this.#historyManager.loadHistoryToContext()
@@ -434,13 +430,9 @@ export class AgentRuntime {
       logger.warn('Agent 未初始化,无法热更新模型配置')
       return
     }
-    const { model, apiKey, effectiveProviderType } = updateRuntimeModelConfig({
-      config: this.config,
-      modelConfigOverride,
-    })
-    Object.assign(this.runtimeConfig, { model, apiKey })
+    Object.assign(this.runtimeConfig, updateRuntimeModelConfig({ config: this.config, modelConfigOverride }))
+    const { model } = this.runtimeConfig
     agent.state.model = model
-    this.#initializer.updateModelConfig(model, apiKey, effectiveProviderType)
     this.invalidateSystemPrompt()
     this.#rebuildSystemPromptInBackground()
     logger.info(`✅ 模型热更新完成: ${model.id} (${model.api}), contextWindow=${model.contextWindow}`)

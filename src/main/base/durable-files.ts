@@ -1,4 +1,5 @@
-import { copyFile, open, rename, rm, writeFile } from 'node:fs/promises'
+import { copyFile, link, open, rename, rm, writeFile } from 'node:fs/promises'
+import { setTimeout as delay } from 'node:timers/promises'
 
 /** Replaces a file in one step, so that a reader or a crash never meets half of it. */
 export async function replaceFile(file: string, content: string): Promise<void> {
@@ -14,6 +15,22 @@ export async function replaceFile(file: string, content: string): Promise<void> 
   } catch (error) {
     await rm(temporary, { force: true }).catch(() => {})
     throw error
+  }
+}
+
+const BUSY_CODES = ['EPERM', 'EACCES', 'EBUSY']
+const RENAME_ATTEMPTS = 40
+
+/** Windows renames no folder while somebody reads a file in it. */
+export async function renameFolder(source: string, target: string): Promise<void> {
+  for (let attempt = 1; ; attempt++) {
+    try {
+      return await rename(source, target)
+    } catch (error) {
+      const isBusy = BUSY_CODES.includes((error as NodeJS.ErrnoException).code ?? '')
+      if (!isBusy || attempt === RENAME_ATTEMPTS) throw error
+      await delay(50)
+    }
   }
 }
 
@@ -35,5 +52,15 @@ export async function copyFileIfExists(source: string, target: string): Promise<
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code !== 'ENOENT') throw error
     return false
+  }
+}
+
+/** Gives a file a second name, or copies it where the file system knows no such thing. */
+export async function linkOrCopyFile(source: string, target: string): Promise<void> {
+  try {
+    await link(source, target)
+  } catch {
+    await copyFile(source, target)
+    await syncToDisk(target)
   }
 }

@@ -33,13 +33,14 @@ test('compression begins above 80 % of the window less the reserve', () => {
   })
 
   const aboveTrigger = manage(messages, { systemPrompt: 'abcd' })
-  expect(aboveTrigger.messages).toEqual(messages.slice(1))
+  // Services refuse a request that begins with an answer.
+  expect(aboveTrigger.messages).toEqual(messages.slice(2))
   expect(aboveTrigger).toMatchObject({
     compressed: true,
     stats: {
       tokensBefore: 100_801,
-      tokensAfter: 40_801,
-      historyPruned: { droppedMessages: 1, droppedTokens: 60_000 },
+      tokensAfter: 40_701,
+      historyPruned: { droppedMessages: 2, droppedTokens: 60_100 },
       toolResultsPruned: { softTrimmed: 0, hardCleared: 0, tokensSaved: 0 },
     },
   })
@@ -62,20 +63,13 @@ test('the system prompt and the current round outlast the history, then tool res
   ]
   const { messages: sent, stats, compressed } = manage(messages, { contextWindow: 12_000 })
   expect(compressed).toBe(true)
-  expect(sent.map((message) => message.role)).toEqual([
-    'system',
-    'assistant',
-    'user',
-    'assistant',
-    'toolResult',
-    'user',
-  ])
+  expect(sent.map((message) => message.role)).toEqual(['system', 'user', 'assistant', 'toolResult', 'user'])
   expect(sent[0]).toBe(messages[0])
-  expect(sent[4]).toMatchObject({ content: [{ text: expect.stringContaining('阶段: 当前轮') }] })
+  expect(sent[3]).toMatchObject({ content: [{ text: expect.stringContaining('阶段: 当前轮') }] })
   expect(stats).toMatchObject({
     messagesBefore: 9,
-    messagesAfter: 6,
-    historyPruned: { droppedMessages: 3 },
+    messagesAfter: 5,
+    historyPruned: { droppedMessages: 4 },
     toolResultsPruned: { softTrimmed: 1, hardCleared: 0 },
   })
   expect(stats.tokensAfter).toBe(sent.reduce((sum, message) => sum + estimateTokens(message), 0))

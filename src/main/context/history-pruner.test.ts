@@ -32,17 +32,20 @@ test('the last message of a history stays, whatever its size', () => {
   expect(result.budgetTokens).toBe(1)
 })
 
-test('what the repair removes counts as dropped', () => {
+test('what is kept begins with a question', () => {
   const messages = [
     user(textOf(300)),
     answer(textOf(300), call('1')),
     toolResult('1', textOf(40)),
-    answer(textOf(20)),
+    answer(textOf(10)),
+    user(textOf(20)),
   ]
   const result = pruneHistoryForContextShare({ messages, maxContextTokens: 200 })
-  expect(result.messages).toEqual([messages[3]])
-  expect(result).toMatchObject({ droppedMessages: 3, droppedTokens: 641, droppedChunks: 2 })
-  expect(result.droppedMessagesList).toEqual(messages.slice(0, 2))
+  expect(result.messages).toEqual([messages[4]])
+  expect(result).toMatchObject({ droppedMessages: 4, droppedChunks: 2 })
+  expect(
+    pruneHistoryForContextShare({ messages: messages.slice(0, 4), maxContextTokens: 200 }),
+  ).toMatchObject({ messages: [], droppedMessages: 4 })
 })
 
 test('only whole pairs of calls and results stay, under the call id alone', () => {

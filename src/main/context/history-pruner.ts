@@ -33,7 +33,10 @@ export interface HistoryShare {
   parts?: number
 }
 
-/** Drops the oldest chunk until the history fits its share. The last message always stays. */
+/**
+ * Drops the oldest chunk until the history fits its share. What is kept then begins with a user message: some model
+ * services refuse any other beginning.
+ */
 export function pruneHistoryForContextShare({
   messages,
   maxContextTokens,
@@ -49,6 +52,10 @@ export function pruneHistoryForContextShare({
     if (chunks.length < 2) break
     kept = chunks.slice(1).flat()
     droppedChunks += 1
+  }
+  if (droppedChunks > 0) {
+    const start = kept.findIndex((message) => message.role === 'user')
+    kept = start === -1 ? [] : kept.slice(start)
   }
   const dropped = messages.slice(0, messages.length - kept.length)
   return { ...finishPruning(kept, dropped, budgetTokens), droppedChunks }

@@ -172,15 +172,14 @@ describe('a new tab', () => {
     expect((await manager.createTab({ boundFolder: null })).boundFolder).toBeNull()
   })
 
-  test('stays open in memory when it cannot be stored, and is stored whole or not at all', async () => {
+  test('is refused, and leaves nothing, when its row cannot be stored whole', async () => {
     const manager = await start()
-    vi.spyOn(console, 'error').mockReturnValue()
-    db().exec(
-      "CREATE TRIGGER full BEFORE UPDATE OF workspace_dirs ON agent_tabs BEGIN SELECT raise(ABORT, 'full'); END",
-    )
-    const tab = await manager.createTab({ workspaceDirs: ['/w'] })
-    expect(manager.getTab(tab.id)).toBe(tab)
-    expect(row(tab.id)).toBeNull()
+    db().exec(`
+      CREATE TRIGGER full BEFORE UPDATE OF workspace_dirs ON agent_tabs BEGIN SELECT raise(ABORT, 'full'); END
+    `)
+    await expect(manager.createTab({ workspaceDirs: ['/w'] })).rejects.toThrow('full')
+    expect(manager.getAllTabs().map(({ id }) => id)).toEqual(['default'])
+    expect(SystemConfigStore.getInstance().getAllPersistentTabs()).toHaveLength(1)
   })
 
   test('is refused once a thousand are open', async () => {

@@ -20,7 +20,7 @@ import type { AgentTab } from '#types/agent-tab.ts'
 import type { TabUpdate } from '#types/event-payloads.ts'
 import { DEFAULT_AGENT_NAME } from './legacy-titles.ts'
 import { createScheduledTaskTool } from './neighbours.ts'
-import { MAIN_TAB_ID, readMainTab, readStoredTab, storeTab } from './stored-tabs.ts'
+import { createMainTab, MAIN_TAB_ID, readStoredTab, storeTab } from './stored-tabs.ts'
 import { TabHistories } from './tab-histories.ts'
 import { compareTabs, getOrderOfNewTab, placeBehind } from './tab-order.ts'
 
@@ -62,13 +62,21 @@ export class GatewayTabManager implements TabRegistry {
     return [...this.#tabs.values()].find((tab) => tab.conversationKey === conversationKey)
   }
 
-  // ------------------------------------------------------------------------------------------ At the start
-
   /** Opens the main tab. Its history follows when the page can show it. */
   createDefaultTab(): void {
-    const tab = readMainTab(this.#db)
+    const row = rows.getTabConfig(this.#db, MAIN_TAB_ID)
+    const tab = createMainTab(row)
+    const { title, agentName } = tab
     this.#tabs.set(tab.id, tab)
-    logger.info('🏠 default Tab 初始化身份:', { title: tab.title, agentName: tab.agentName })
+    logger.info('🏠 default Tab 初始化身份:', { title, agentName })
+    try {
+      if (!row) storeTab(this.#db, tab)
+      else if (agentName && (row.title !== title || row.agentName !== agentName)) {
+        rows.updateTabIdentity(this.#db, tab.id, title, agentName)
+      }
+    } catch (error) {
+      logger.error('❌ 保存 Tab 配置失败:', error)
+    }
     void this.#histories.loadDefaultTabHistory()
   }
 
@@ -102,10 +110,8 @@ export class GatewayTabManager implements TabRegistry {
     Object.assign(open, { title, agentName, sortOrder, createdAt, lastActiveAt })
     if (!isRenamed) return
     logger.warn('🔄 已从持久化配置纠正现有 Tab 身份:', { id: open.id, title, agentName })
-    this.#notify({ tabId: open.id, title, agentName })
+    this.#notify({ tabId: open.id, title, agentName: agentName ?? null })
   }
-
-  // ------------------------------------------------------------------------------------------ Opening
 
   async createTab(options: CreateTabOptions = {}): Promise<AgentTab> {
     if (this.#tabs.size >= MAX_TABS) throw new Error(`最多只能创建 ${MAX_TABS} 个窗口`)
@@ -146,15 +152,23 @@ export class GatewayTabManager implements TabRegistry {
       workspaceDirs: options.workspaceDirs,
       fullAccess: options.fullAccess === true,
     }
+    if (tab.isPersistent) this.#store(tab, options)
     this.#tabs.set(id, tab)
     logger.info('创建新 Tab:', id, title, type, tab.isPersistent ? '(持久化)' : '(临时)')
-    if (tab.isPersistent) await this.#persist(tab, options)
+    if (tab.isPersistent && tab.memoryFile) {
+      await createTabMemoryFile(id, tab.memoryFile).catch((error) =>
+        logger.error('❌ 创建 Tab memory 文件失败:', error),
+      )
+    }
     this.notifyTabCreated(tab)
     return tab
   }
 
-  /** A tab that can't be stored stays open until the host ends. */
-  async #persist(tab: AgentTab, options: CreateTabOptions): Promise<void> {
+  /**
+   * Whole or not at all. The checks of what a tab may do read its row: without one, a customer's tab would have the
+   * rights of the user's own.
+   */
+  #store(tab: AgentTab, options: CreateTabOptions): void {
     const isTitlePending = isAutoTabTitleEligible({
       type: tab.type,
       titleWasExplicit: Boolean(options.title),
@@ -162,26 +176,15 @@ export class GatewayTabManager implements TabRegistry {
       apiCreated: Boolean(tab.apiCreated),
       isPersistent: true,
     })
-    tab.sortOrder = getOrderOfNewTab(tab, this.#tabs.values())
-    try {
-      // Whole or not at all: without its own folders the tab would reach those of the system.
-      this.#db.transaction(() => {
-        storeTab(this.#db, tab, isTitlePending ? tab.title : undefined)
-        if (options.workPrompt !== undefined) rows.updateTabWorkPrompt(this.#db, tab.id, options.workPrompt)
-        if (options.workspaceDirs !== undefined)
-          rows.updateTabWorkspaceDirs(this.#db, tab.id, options.workspaceDirs)
-        if (tab.boundFolder !== undefined) rows.updateTabBoundFolder(this.#db, tab.id, tab.boundFolder)
-      })()
-      logger.info(`💾 Tab 配置已持久化: ${tab.id}`)
-    } catch (error) {
-      logger.error('❌ 保存 Tab 配置失败:', error)
-      return
-    }
-    try {
-      if (tab.memoryFile) await createTabMemoryFile(tab.id, tab.memoryFile)
-    } catch (error) {
-      logger.error('❌ 创建 Tab memory 文件失败:', error)
-    }
+    tab.sortOrder = getOrderOfNewTab(tab, [...this.#tabs.values()])
+    const { workPrompt, workspaceDirs } = options
+    this.#db.transaction(() => {
+      storeTab(this.#db, tab, isTitlePending ? tab.title : undefined)
+      if (workPrompt !== undefined) rows.updateTabWorkPrompt(this.#db, tab.id, workPrompt)
+      if (workspaceDirs !== undefined) rows.updateTabWorkspaceDirs(this.#db, tab.id, workspaceDirs)
+      if (tab.boundFolder !== undefined) rows.updateTabBoundFolder(this.#db, tab.id, tab.boundFolder)
+    })()
+    logger.info(`💾 Tab 配置已持久化: ${tab.id}`)
   }
 
   generateUniqueTabName(baseName: string): string {
@@ -195,20 +198,17 @@ export class GatewayTabManager implements TabRegistry {
   async duplicateTab(sourceTabId: string): Promise<AgentTab> {
     const source = this.#tabs.get(sourceTabId)
     if (!source) throw new Error(`源 Tab 不存在: ${sourceTabId}`)
-    const baseName =
-      source.title
-        .trimEnd()
-        .replace(/(?<!\d)\d+$/, '')
-        .trimEnd() || source.title
+    const baseName = withoutNumber(source.title) || source.title
     const tab = await this.createTab({ title: this.generateUniqueTabName(baseName), isPersistent: true })
     try {
-      Object.assign(tab, rows.copyTabSettings(this.#db, source.id, tab.id))
-      logger.info(`✅ 已复制 Tab 配置: ${source.id} → ${tab.id}`)
       const moved = placeBehind(source, tab, this.#tabs.values())
       rows.updateTabSortOrder(
         this.#db,
         moved.map(({ id, sortOrder = 0 }) => ({ id, sortOrder })),
       )
+      // Other tabs have no row to copy from.
+      if (source.isPersistent) Object.assign(tab, rows.copyTabSettings(this.#db, source.id, tab.id))
+      logger.info(`✅ 已复制 Tab 配置: ${source.id} → ${tab.id}`)
     } catch (error) {
       logger.error('❌ 复制 Tab 配置失败:', error)
     }
@@ -217,15 +217,8 @@ export class GatewayTabManager implements TabRegistry {
     } catch (error) {
       logger.error('❌ 复制聊天记录失败:', error)
     }
-    for (const {
-      id,
-      title,
-      sortOrder,
-      boundFolder,
-      workPrompt,
-      workspaceDirs,
-      fullAccess,
-    } of this.#tabs.values()) {
+    for (const other of this.#tabs.values()) {
+      const { id, title, sortOrder, boundFolder, workPrompt, workspaceDirs, fullAccess } = other
       if (id === MAIN_TAB_ID) continue
       this.#notify({ tabId: id, title, sortOrder, boundFolder, workPrompt, workspaceDirs, fullAccess })
     }
@@ -235,8 +228,8 @@ export class GatewayTabManager implements TabRegistry {
 
   async #copyConversation(source: AgentTab, tab: AgentTab): Promise<void> {
     await this.#host.getSessionManager()?.copySession(source.id, tab.id)
-    // The main tab's memory is that of all agents without one of their own.
-    if (!source.memoryFile || !tab.memoryFile) return
+    // A tab without a memory of its own uses that of the main tab.
+    if (!rows.getTabConfig(this.#db, source.id)?.memoryFile) return
     const memory = getMemoryFilePath(source.id)
     if (existsSync(memory)) await copyFile(memory, getMemoryFilePath(tab.id))
   }
@@ -274,8 +267,6 @@ export class GatewayTabManager implements TabRegistry {
     this.notifyTabCreated(tab)
     return tab
   }
-
-  // ------------------------------------------------------------------------------------------ Changing
 
   updateTabIdentity(tabId: string, title: string, agentName: string | null | undefined): void {
     const tab = this.#tabs.get(tabId)
@@ -335,8 +326,6 @@ export class GatewayTabManager implements TabRegistry {
     this.#notify({ tabId, lastActiveAt })
   }
 
-  // ------------------------------------------------------------------------------------------ Closing
-
   /** Removes the tab with its memory and its history. Only a runtime that can't be ended keeps it open. */
   async closeTab(tabId: string): Promise<void> {
     if (tabId === MAIN_TAB_ID) throw new Error('不能关闭默认窗口')
@@ -371,8 +360,6 @@ export class GatewayTabManager implements TabRegistry {
     else logger.info('任务已暂停:', taskId)
   }
 
-  // ------------------------------------------------------------------------------------------ For the page
-
   notifyTabCreated(tab: AgentTab): void {
     this.#host.pageEvents.send('tab:created', { tab: toAgentTabSummary(tab) })
   }
@@ -388,4 +375,9 @@ export class GatewayTabManager implements TabRegistry {
   checkAndSendWelcomeMessage(): Promise<void> {
     return this.#histories.checkAndSendWelcomeMessage()
   }
+}
+
+function withoutNumber(title: string): string {
+  const name = title.trimEnd().replace(/(?<!\d)\d+$/, '')
+  return name.trimEnd()
 }

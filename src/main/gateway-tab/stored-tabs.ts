@@ -1,6 +1,5 @@
 import type { Database } from '#main/database/database.ts'
 import {
-  getTabConfig,
   saveTabConfig,
   type TabConfig,
   updateTabIdentity,
@@ -40,17 +39,15 @@ export function storeTab(db: Database, tab: AgentTab, pendingAutoTitleDefault?: 
   })
 }
 
-/** The main tab as its row describes it. Makes the row at the first start. */
-export function readMainTab(db: Database): AgentTab {
-  const row = getTabConfig(db, MAIN_TAB_ID)
-  const storedTitle = withoutFormerName(row?.title) ?? DEFAULT_AGENT_NAME
+/** The main tab as its row describes it, if there is one yet. */
+export function createMainTab(row: TabConfig | null): AgentTab {
+  const title = withoutFormerName(row?.title) ?? DEFAULT_AGENT_NAME
   // Older versions kept the name in the title alone.
-  const agentName =
-    withoutFormerName(row?.agentName) ?? (storedTitle === DEFAULT_AGENT_NAME ? undefined : storedTitle)
+  const agentName = withoutFormerName(row?.agentName) ?? (title === DEFAULT_AGENT_NAME ? undefined : title)
   const now = Date.now()
-  const tab: AgentTab = {
+  return {
     id: MAIN_TAB_ID,
-    title: agentName ?? storedTitle,
+    title: agentName ?? title,
     messages: [],
     isLoading: false,
     createdAt: row?.createdAt ?? now,
@@ -60,11 +57,6 @@ export function readMainTab(db: Database): AgentTab {
     isPersistent: true,
     sortOrder: row?.sortOrder ?? 0,
   }
-  if (!row) storeTab(db, tab)
-  else if (agentName && (row.title !== agentName || row.agentName !== agentName)) {
-    updateTabIdentity(db, MAIN_TAB_ID, agentName, agentName)
-  }
-  return tab
 }
 
 /** Names that older versions gave are brought up to date, in the row too. */

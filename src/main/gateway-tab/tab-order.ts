@@ -7,8 +7,7 @@ export function compareTabs(one: AgentTab, other: AgentTab): number {
 }
 
 /** A chat platform's conversations stay together; any other new tab comes first. */
-export function getOrderOfNewTab(tab: AgentTab, tabs: Iterable<AgentTab>): number {
-  const others = [...tabs].filter((other) => other !== tab)
+export function getOrderOfNewTab(tab: AgentTab, others: AgentTab[]): number {
   const orders = others.map((other) => other.sortOrder ?? 0)
   if (!tab.connectorId) return Math.min(0, ...orders) - 1000
   const sibling = others.find(

@@ -5,20 +5,33 @@ import { tryLockFile } from '#main/base/file-lock.ts'
 
 const RETRY_INTERVAL = 5
 
-/** Shared by all stores of the process: after a reload of the workspace two of them can cover the same folder. */
-const lastInLine = new Map<string, Promise<void>>()
+interface Turn {
+  finished: Promise<void>
+  awaited: AbortController
+}
 
-/** Runs the tasks of one folder one after the other, in the order in which they asked. Not re-entrant. */
-export async function withFolderLock<T>(folder: string, task: () => Promise<T>): Promise<T> {
+/** Shared by all stores of the process: after a reload of the workspace two of them can cover the same folder. */
+const lastInLine = new Map<string, Turn>()
+
+/**
+ * Runs the tasks of one folder one after the other, in the order in which they asked. Not re-entrant. The signal fires
+ * as soon as somebody else asks for the folder: work that can wait then ends and asks again.
+ */
+export async function withFolderLock<T>(
+  folder: string,
+  task: (awaited: AbortSignal) => Promise<T>,
+): Promise<T> {
   const previous = lastInLine.get(folder)
   const { promise: finished, resolve: finish } = Promise.withResolvers<void>()
-  lastInLine.set(folder, finished)
-  await previous
+  const turn: Turn = { finished, awaited: new AbortController() }
+  lastInLine.set(folder, turn)
+  previous?.awaited.abort()
+  await previous?.finished
   try {
     using _lock = await lockOutOtherHosts(`${folder}.lock`)
-    return await task()
+    return await task(turn.awaited.signal)
   } finally {
-    if (lastInLine.get(folder) === finished) lastInLine.delete(folder)
+    if (lastInLine.get(folder) === turn) lastInLine.delete(folder)
     finish()
   }
 }

@@ -1,7 +1,9 @@
 import { appendFile, type FileHandle, open, truncate } from 'node:fs/promises'
 import type { SessionMessage } from '#main/base/session-message.ts'
 
-const BLOCK_BYTES = 256 * 1024
+const FORWARD_BLOCK_BYTES = 1024 * 1024
+/** Smaller, since most readers want but the last lines. */
+const BACKWARD_BLOCK_BYTES = 256 * 1024
 const LAST_BLOCK_BYTES = 4 * 1024
 const LINE_FEED = 0x0a
 const CARRIAGE_RETURN = 0x0d
@@ -27,19 +29,41 @@ export async function* readMessages(file: string): AsyncGenerator<SessionMessage
 
 /** Every line but the blank ones, as bytes: many readers can spare themselves the text. */
 export async function* readLines(file: string): AsyncGenerator<Buffer> {
+  for await (const { bytes } of readPlacedLines(file)) yield bytes
+}
+
+/** A line with its place in the file. */
+export interface PlacedLine {
+  start: number
+  /** Behind its last byte, where the line feed stands. */
+  end: number
+  bytes: Buffer
+}
+
+export async function* readPlacedLines(file: string, firstByte = 0): AsyncGenerator<PlacedLine> {
   await using handle = await open(file)
   const { size } = await handle.stat()
   let unfinished: Buffer[] = []
-  for (let start = 0; start < size; start += BLOCK_BYTES) {
-    const block = await readBlock(handle, start, Math.min(start + BLOCK_BYTES, size))
+  let unfinishedStart = firstByte
+  for (let start = firstByte; start < size; start += FORWARD_BLOCK_BYTES) {
+    const block = await readBlock(handle, start, Math.min(start + FORWARD_BLOCK_BYTES, size))
     const end = block.lastIndexOf(LINE_FEED) + 1
     if (end > 0) {
-      yield* splitLines([...unfinished, block.subarray(0, end)])
+      yield* splitLines([...unfinished, block.subarray(0, end)], unfinishedStart)
       unfinished = []
+      unfinishedStart = start + end
     }
     unfinished.push(block.subarray(end))
   }
-  yield* splitLines(unfinished)
+  yield* splitLines(unfinished, unfinishedStart)
+}
+
+export async function readLineAt(
+  file: string,
+  { start, end }: { start: number; end: number },
+): Promise<Buffer> {
+  await using handle = await open(file)
+  return readBlock(handle, start, end)
 }
 
 /** The same from the last line to the first: the cost depends on how many are taken, not on the file's size. */
@@ -47,16 +71,22 @@ export async function* readLinesBackward(file: string): AsyncGenerator<Buffer> {
   await using handle = await open(file)
   const { size } = await handle.stat()
   let unfinished: Buffer[] = []
-  for (let end = size; end > 0; end -= BLOCK_BYTES) {
-    const block = await readBlock(handle, Math.max(0, end - BLOCK_BYTES), end)
+  for (let end = size; end > 0; end -= BACKWARD_BLOCK_BYTES) {
+    const block = await readBlock(handle, Math.max(0, end - BACKWARD_BLOCK_BYTES), end)
     const start = block.indexOf(LINE_FEED) + 1
     if (start > 0) {
-      yield* splitLines([block.subarray(start), ...unfinished]).reverse()
+      yield* splitBackward([block.subarray(start), ...unfinished])
       unfinished = []
     }
     unfinished.unshift(start > 0 ? block.subarray(0, start) : block)
   }
-  yield* splitLines(unfinished).reverse()
+  yield* splitBackward(unfinished)
+}
+
+function splitBackward(blocks: Buffer[]): Buffer[] {
+  return splitLines(blocks, 0)
+    .map(({ bytes }) => bytes)
+    .reverse()
 }
 
 /**
@@ -103,14 +133,16 @@ async function readBlock(handle: FileHandle, start: number, end: number): Promis
 }
 
 /** Not `node:readline`: it also splits at U+2028 and U+2029, which stand in JSON texts as they are. */
-function splitLines(blocks: Buffer[]): Buffer[] {
+function splitLines(blocks: Buffer[], firstByte: number): PlacedLine[] {
   const bytes = blocks.length === 1 && blocks[0] ? blocks[0] : Buffer.concat(blocks)
-  const lines: Buffer[] = []
+  const lines: PlacedLine[] = []
   for (let start = 0; start < bytes.length; ) {
     const feed = bytes.indexOf(LINE_FEED, start)
     const end = feed < 0 ? bytes.length : feed
     const line = bytes.subarray(start, end)
-    if (line.some((byte) => byte > SPACE)) lines.push(line)
+    if (line.some((byte) => byte > SPACE)) {
+      lines.push({ start: firstByte + start, end: firstByte + end, bytes: line })
+    }
     start = end + 1
   }
   return lines

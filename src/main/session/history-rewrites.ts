@@ -1,18 +1,9 @@
 import { copyFile, mkdir, rm } from 'node:fs/promises'
 import path from 'node:path'
-import { copyFileIfExists, syncToDisk } from '#main/base/durable-files.ts'
-import type { SessionMessage } from '#main/base/session-message.ts'
-import {
-  compactFileChangeLocations,
-  type FileChangeLocation,
-  getStepFileChanges,
-  withFileChanges,
-} from '#shared/file-change.ts'
-import type { FileChange } from '#types/file-change.ts'
+import { copyFileIfExists, linkOrCopyFile, syncToDisk } from '#main/base/durable-files.ts'
 import { putInPlace, withSibling } from './history-folder.ts'
-import { parseLine, readMessages } from './history-lines.ts'
+import { readLines, readMessages, readPlacedLines } from './history-lines.ts'
 import {
-  appendLine,
   countLines,
   findShards,
   measureShards,
@@ -21,77 +12,58 @@ import {
   type Shard,
   summarize,
   type WriteSummary,
-  writeHistory,
   writeManifest,
 } from './history-shards.ts'
-import { numberRounds } from './round-numbers.ts'
+import { areRoundsAscending, numberRounds, orderRounds, readRound } from './round-numbers.ts'
+import { copyShard, type LineEdit, writeHistory } from './shard-writer.ts'
 import { getTurnCountFile } from './turn-count.ts'
-
-/** Adds an answer that changed files. Afterwards the history holds one cumulative change per file. */
-export async function appendWithCompaction(
-  folder: string,
-  shards: Shard[],
-  answer: SessionMessage,
-): Promise<void> {
-  try {
-    await rewriteWithAnswer(folder, shards, answer)
-  } catch (error) {
-    // The file changes of a history from elsewhere may make no sense. The answer must not be lost for that.
-    if (!(error instanceof TypeError)) throw error
-    await appendLine(folder, shards, answer)
-  }
-}
-
-async function rewriteWithAnswer(folder: string, shards: Shard[], answer: SessionMessage): Promise<void> {
-  const changes: FileChangeLocation[] = []
-  let lineCount = 0
-  for await (const line of readHistoryLines(folder, shards)) {
-    // Most lines hold no change, and finding that out is much cheaper than parsing them.
-    const message = line.includes('"fileChange') ? parseLine(line) : undefined
-    if (message) changes.push(...findFileChanges(message, lineCount))
-    lineCount++
-  }
-  changes.push(...findFileChanges(answer, lineCount))
-  const compacted = compactFileChangeLocations(changes)
-
-  async function* writeCompacted() {
-    let index = 0
-    for await (const line of readHistoryLines(folder, shards)) {
-      const message = parseLine(line)
-      if (message) yield replaceFileChanges(message, compacted.get(index))
-      index++
-    }
-    yield replaceFileChanges(answer, compacted.get(index))
-  }
-  await withSibling(folder, 'rewrite', async (sibling) => {
-    await writeHistory(sibling, writeCompacted())
-    await copyFileIfExists(getTurnCountFile(folder), getTurnCountFile(sibling))
-    await putInPlace(sibling, folder)
-  })
-}
-
-function findFileChanges(
-  { executionSteps = [] }: SessionMessage,
-  messageIndex: number,
-): FileChangeLocation[] {
-  return executionSteps.flatMap((step, stepIndex) =>
-    getStepFileChanges(step).map((change) => ({ change, messageIndex, stepIndex })),
-  )
-}
-
-function replaceFileChanges(
-  message: SessionMessage,
-  changesOfSteps?: Map<number, FileChange[]>,
-): SessionMessage {
-  if (!message.executionSteps) return message
-  const executionSteps = message.executionSteps.map((step, stepIndex) =>
-    withFileChanges(step, changesOfSteps?.get(stepIndex)),
-  )
-  return { ...message, executionSteps }
-}
 
 /** Answers how many lines were removed. */
 export async function deleteRound(folder: string, shards: Shard[], roundN: number): Promise<number> {
+  const removed = new Map<Shard, LineEdit[]>()
+  for (const shard of await findShardsOfRound(folder, shards, roundN)) {
+    const lines = await findLinesOfRound(folder, shard, roundN)
+    if (!lines) return deleteInferredRound(folder, shards, roundN)
+    if (lines.length > 0) removed.set(shard, lines)
+  }
+  if (removed.size > 0) await rewriteShards(folder, shards, removed)
+  return [...removed.values()].flat().length
+}
+
+/** Since rounds ascend, few shards can hold lines of one round. */
+async function findShardsOfRound(folder: string, shards: Shard[], roundN: number): Promise<Shard[]> {
+  const firstRounds = await Promise.all(shards.map((shard) => readFirstRound(folder, shard)))
+  return shards.filter((_, index) => {
+    const [first = 0, next = Number.POSITIVE_INFINITY] = firstRounds.slice(index)
+    return first <= roundN && next >= roundN
+  })
+}
+
+async function readFirstRound(folder: string, { name }: Shard): Promise<number | undefined> {
+  for await (const line of readLines(path.join(folder, name))) {
+    const round = readRound(line)
+    if (round !== 0) return round
+  }
+  return undefined
+}
+
+/** Nothing when questions lack their numbers. */
+async function findLinesOfRound(
+  folder: string,
+  { name }: Shard,
+  roundN: number,
+): Promise<LineEdit[] | undefined> {
+  const lines: LineEdit[] = []
+  for await (const { start, end, bytes } of readPlacedLines(path.join(folder, name))) {
+    const round = readRound(bytes)
+    if (round === undefined) return undefined
+    if (round === roundN) lines.push({ start, end })
+  }
+  return lines
+}
+
+/** For histories whose lines lack their numbers. They have them afterwards. */
+async function deleteInferredRound(folder: string, shards: Shard[], roundN: number): Promise<number> {
   let removed = 0
   async function* readOtherRounds() {
     for await (const message of numberRounds(readHistory(folder, shards))) {
@@ -99,28 +71,63 @@ export async function deleteRound(folder: string, shards: Shard[], roundN: numbe
       else yield message
     }
   }
-  await withSibling(folder, 'delete', async (sibling) => {
+  await withSibling(folder, 'rewrite', async (sibling) => {
     await writeHistory(sibling, readOtherRounds())
-    if (removed === 0) return
-    await copyFileIfExists(getTurnCountFile(folder), getTurnCountFile(sibling))
-    await putInPlace(sibling, folder)
+    if (removed > 0) await replaceHistory(folder, sibling)
   })
   return removed
+}
+
+/** Writes a version of the history in which some lines differ. Only the shards that hold them are copied. */
+export async function rewriteShards(
+  folder: string,
+  shards: Shard[],
+  edits: Map<Shard, LineEdit[]>,
+  signal?: AbortSignal,
+): Promise<void> {
+  await withSibling(folder, 'rewrite', async (sibling) => {
+    const written: Shard[] = []
+    for (const shard of shards) {
+      const file = path.join(sibling, shard.name)
+      const editsOfShard = edits.get(shard)
+      if (!editsOfShard) {
+        await linkOrCopyFile(path.join(folder, shard.name), file)
+        written.push(shard)
+        continue
+      }
+      const copy = await copyShard(folder, sibling, shard, editsOfShard, signal)
+      if (copy.size > 0) written.push(copy)
+      else await rm(file)
+    }
+    await writeManifest(sibling, written)
+    await replaceHistory(folder, sibling)
+  })
+}
+
+async function replaceHistory(folder: string, sibling: string): Promise<void> {
+  await copyFileIfExists(getTurnCountFile(folder), getTurnCountFile(sibling))
+  await putInPlace(sibling, folder)
 }
 
 export async function importFolder(folder: string, source: string): Promise<WriteSummary> {
   const shards = await findShards(source)
   if (shards.length === 0) throw new Error('无效的 Session 目录：缺少历史分片')
+  const isAscending = await areRoundsAscending(readHistoryLines(source, shards))
   return withSibling(folder, 'importing', async (sibling) => {
-    const summary = await copyHistory(source, shards, sibling)
+    const summary = await (isAscending ? copyHistory : copyHistoryInOrder)(source, shards, sibling)
     await putInPlace(sibling, folder)
     return summary
   })
 }
 
+async function copyHistoryInOrder(source: string, shards: Shard[], target: string): Promise<WriteSummary> {
+  await copyFileIfExists(getTurnCountFile(source), getTurnCountFile(target))
+  return writeHistory(target, orderRounds(readHistory(source, shards)))
+}
+
 export async function importFile(folder: string, source: string): Promise<WriteSummary> {
   return withSibling(folder, 'importing', async (sibling) => {
-    const summary = await writeHistory(sibling, numberRounds(readMessages(source)))
+    const summary = await writeHistory(sibling, orderRounds(readMessages(source)))
     await putInPlace(sibling, folder)
     return summary
   })

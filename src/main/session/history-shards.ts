@@ -1,18 +1,14 @@
 import { statSync } from 'node:fs'
-import { appendFile, readdir, truncate } from 'node:fs/promises'
+import { readdir } from 'node:fs/promises'
 import path from 'node:path'
-import { replaceFile, syncToDisk } from '#main/base/durable-files.ts'
+import { replaceFile } from '#main/base/durable-files.ts'
 import { safeReadFile } from '#main/base/files.ts'
 import type { SessionMessage } from '#main/base/session-message.ts'
 import { parseLine, readLines, readLinesBackward, readMessages } from './history-lines.ts'
 
-/** Only a single longer line makes a larger shard. */
-export const SESSION_SHARD_TARGET_BYTES = 80 * 1024 * 1024
-
 const SHARD_NAME = /^shard-\d{6}\.jsonl$/
 const MANIFEST_VERSION = 1
 const MANIFEST_FORMAT = 'korvane-session-shards'
-const WRITE_BLOCK_BYTES = 4 * 1024 * 1024
 
 /** One file of a history. */
 export interface Shard {
@@ -99,7 +95,7 @@ function measureShard(folder: string, { name, size: knownSize, messageCount }: S
   return size === undefined ? undefined : { name, size, messageCount: size === knownSize ? messageCount : 0 }
 }
 
-function getNextShard(shards: Shard[]): Shard {
+export function getNextShard(shards: Shard[]): Shard {
   const number = Number(shards.at(-1)?.name.slice(6, 12) ?? 0) + 1
   return { name: `shard-${String(number).padStart(6, '0')}.jsonl`, size: 0, messageCount: 0 }
 }
@@ -132,72 +128,6 @@ export async function* readHistoryBackward(folder: string, shards: Shard[]): Asy
       if (message) yield message
     }
   }
-}
-
-function formatLine(message: SessionMessage): Buffer {
-  return Buffer.from(`${JSON.stringify(message)}\n`)
-}
-
-/** The shard that takes the line: the last one, or a new one when that is full. */
-function selectShard(shards: Shard[], line: Buffer): Shard {
-  const last = shards.at(-1)
-  if (last && (last.size === 0 || last.size + line.length <= SESSION_SHARD_TARGET_BYTES)) return last
-  const next = getNextShard(shards)
-  shards.push(next)
-  return next
-}
-
-function countLine(shard: Shard, line: Buffer): void {
-  if (shard.size === 0 || shard.messageCount > 0) shard.messageCount++
-  shard.size += line.length
-}
-
-/** The message is on disk, and part of the history, once this has ended. After a failure it is neither. */
-export async function appendLine(folder: string, shards: Shard[], message: SessionMessage): Promise<void> {
-  const line = formatLine(message)
-  const previous = shards.at(-1)
-  const shard = selectShard(shards, line)
-  const isNew = shard !== previous
-  const file = path.join(folder, shard.name)
-  const { size } = shard
-  try {
-    await appendFile(file, line, { flush: true })
-    countLine(shard, line)
-    await writeManifest(folder, shards)
-    if (isNew) await syncToDisk(folder)
-  } catch (error) {
-    await truncate(file, size).catch(() => {})
-    throw error
-  }
-}
-
-/** Fills a new folder. */
-export async function writeHistory(
-  folder: string,
-  messages: AsyncIterable<SessionMessage>,
-): Promise<WriteSummary> {
-  const shards: Shard[] = []
-  let lines: Buffer[] = []
-  let bytes = 0
-  const writeLines = async (shard: Shard) => {
-    await appendFile(path.join(folder, shard.name), Buffer.concat(lines), { flush: true })
-    lines = []
-    bytes = 0
-  }
-
-  for await (const message of messages) {
-    const line = formatLine(message)
-    const previous = shards.at(-1)
-    const shard = selectShard(shards, line)
-    if (previous && (shard !== previous || bytes > WRITE_BLOCK_BYTES)) await writeLines(previous)
-    countLine(shard, line)
-    lines.push(line)
-    bytes += line.length
-  }
-  const last = shards.at(-1)
-  if (last) await writeLines(last)
-  await writeManifest(folder, shards)
-  return summarize(shards)
 }
 
 export function summarize(shards: Shard[]): WriteSummary {

@@ -2,6 +2,7 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { getStepFileChanges } from '#shared/file-change.ts'
 import type { ExecutionStep } from '#types/execution-step.ts'
 import type { FileChange } from '#types/file-change.ts'
 import { SessionManager } from './session-manager.ts'
@@ -78,27 +79,22 @@ test('answers keep one cumulative change per file, on the step that changed it l
 
   const read = async () =>
     (await manager.loadContextMessages('a')).slice(1).map(({ executionSteps = [] }) =>
-      executionSteps.map(({ result, fileChange, fileChanges = [] }) => {
-        expect(fileChange).toEqual(fileChanges[0])
-        return {
-          result,
-          changes: fileChanges.map(
-            (change) => `${change.filePath} ${change.before.content}${change.after.content}`,
-          ),
-        }
-      }),
+      executionSteps.map((step) => ({
+        result: step.result,
+        changes: getStepFileChanges(step).map(
+          (change) => `${change.filePath} ${change.before.content}${change.after.content}`,
+        ),
+      })),
     )
-  expect(await read()).toEqual([[{ result: 'done', changes: ['/y ab'] }], [{ changes: ['/x ac'] }]])
+  await expect.poll(read).toEqual([[{ result: 'done', changes: ['/y ab'] }], [{ changes: ['/x ac'] }]])
 
   // Left alone for too long, the file starts a new record, and the old one disappears.
   await manager.saveAssistantMessage('a', 'three', [
     step('3', { fileChange: changeFile('/x', 'c', 'd', 130, 10) }),
   ])
-  expect(await read()).toEqual([
-    [{ result: 'done', changes: ['/y ab'] }],
-    [{ changes: [] }],
-    [{ changes: ['/x cd'] }],
-  ])
+  await expect
+    .poll(read)
+    .toEqual([[{ result: 'done', changes: ['/y ab'] }], [{ changes: [] }], [{ changes: ['/x cd'] }]])
   expect(await manager.readTurnCount('a')).toBe(1)
 })
 

@@ -17,7 +17,9 @@ import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { compactFileChangesInMessages, getStepFileChanges } from '#shared/file-change.ts'
 import {
+  createFileStep,
   type Histories,
   type HistoryChange,
   makeChange,
@@ -30,12 +32,13 @@ import { SessionStore } from './session-store.ts'
 const KILLING_SECONDS = Number(process.env.KORVANE_CRASH_TEST_SECONDS || 1)
 const PARALLEL_WRITERS = 4
 
-const STEPS = ['appendFile', 'copyFile', 'mkdir', 'rename', 'rm', 'truncate', 'writeFile'] as const
-const NEEDS_SPACE = new Set(['appendFile', 'copyFile', 'mkdir', 'writeFile'])
+const STEPS = ['appendFile', 'copyFile', 'link', 'mkdir', 'rename', 'rm', 'truncate', 'writeFile'] as const
+const NEEDS_SPACE = new Set(['appendFile', 'copyFile', 'link', 'mkdir', 'writeFile'])
 
 const CHANGES: HistoryChange[] = [
   { kind: 'question', tabId: 'a', content: '新的问题' },
   { kind: 'answer-with-file', tabId: 'a', content: '新的回答' },
+  { kind: 'compact', tabId: 'a' },
   { kind: 'delete', tabId: 'a', roundN: 1 },
   { kind: 'clear', tabId: 'a' },
   { kind: 'copy', tabId: 'a', source: 'b' },
@@ -54,7 +57,11 @@ beforeEach(async () => {
     const source = path.join(root, tabId)
     mkdirSync(source)
     before[tabId] = [1, 2].flatMap((roundN) => {
-      const lines = ['user', 'assistant'].map((role) => ({ role, content: `${role} in ${tabId}`, roundN }))
+      const executionSteps = [createFileStep(`${roundN - 1}`, `${roundN}`, roundN)]
+      const lines = [
+        { role: 'user', content: `question in ${tabId}`, roundN },
+        { role: 'assistant', content: `answer in ${tabId}`, executionSteps, roundN },
+      ]
       writeFileSync(
         path.join(source, `shard-00000${roundN}.jsonl`),
         lines.map((line) => `${JSON.stringify(line)}\n`).join(''),
@@ -117,7 +124,10 @@ test.each(CHANGES)('a crash between any two steps of "$kind" undoes or ends it',
   )
 
   expect(images.length).toBeGreaterThan(2)
-  for (const image of images) await checkHistories(image, before, change)
+  for (const image of images) {
+    await checkHistories(image, before, change)
+    if (change.kind === 'compact') expect(await readFileChanges(image)).toEqual(['0 → 2'])
+  }
   expect(await readHistories(sessionDir)).toEqual(predictChange(before, change))
 })
 
@@ -213,6 +223,13 @@ async function checkHistories(
   const continued = predictChange(found, next)
   expect(await readHistories(folder)).toEqual(continued)
   return continued
+}
+
+/** The cumulative ones, whether the history holds them so or not. */
+async function readFileChanges(folder: string): Promise<string[]> {
+  const messages = await new SessionStore(folder).loadRecentMessages('a')
+  const steps = compactFileChangesInMessages(messages).flatMap(({ executionSteps = [] }) => executionSteps)
+  return steps.flatMap(getStepFileChanges).map(({ before, after }) => `${before.content} → ${after.content}`)
 }
 
 async function readHistories(folder: string): Promise<Histories> {

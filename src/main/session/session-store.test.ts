@@ -6,10 +6,13 @@ import {
   readdirSync,
   readFileSync,
   rmSync,
+  statSync,
   truncateSync,
   writeFileSync,
 } from 'node:fs'
+import fs from 'node:fs/promises'
 import { createServer, get } from 'node:http'
+import { syncBuiltinESMExports } from 'node:module'
 import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
@@ -19,8 +22,9 @@ import { promisify } from 'node:util'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { SessionMessage } from '#main/base/session-message.ts'
 import { PageEvents, setPageEvents } from '#main/utils/page-events.ts'
-import { SESSION_SHARD_TARGET_BYTES } from './history-shards.ts'
+import { createFileStep } from '#test/support/history-changes.ts'
 import { SessionStore } from './session-store.ts'
+import { SESSION_SHARD_TARGET_BYTES } from './shard-writer.ts'
 
 let root: string
 let store: SessionStore
@@ -35,6 +39,7 @@ beforeEach(() => {
 
 afterEach(() => {
   vi.restoreAllMocks()
+  syncBuiltinESMExports()
   setPageEvents(undefined)
   rmSync(root, { recursive: true })
 })
@@ -250,6 +255,9 @@ test('after a broken replacement the newest version is brought back, and no othe
   rmSync(path.join(`${folder}.rewrite-7-20`, 'manifest.json'))
   await store.appendMessage('a.session', user('other tab'))
   expect(await readAll('a')).toEqual(['1 newest'])
+  // The others may hold deleted texts.
+  await store.initialize()
+  expect(readdirSync(path.dirname(folder)).sort()).toEqual(['a.session', 'a.session.session'])
   await store.clearSession('a')
   expect(readdirSync(path.dirname(folder))).toEqual(['a.session.session'])
 
@@ -374,6 +382,54 @@ test('two hosts over one folder take turns', async () => {
   expect(questions.map(({ roundN }) => roundN)).toEqual(Array.from({ length: 20 }, (_, index) => index + 1))
 })
 
+/** Holds up every rewrite before it reaches the first shard that it leaves as it is. */
+function holdRewrites() {
+  const { promise: released, resolve: release } = Promise.withResolvers<void>()
+  const { link } = fs
+  const spy = vi.spyOn(fs, 'link').mockImplementation(async (...files) => {
+    await released
+    return link(...files)
+  })
+  syncBuiltinESMExports()
+  return { release, begun: () => vi.waitFor(() => expect(spy).toHaveBeenCalled()) }
+}
+
+test('a deletion writes only the shards that change, and nobody waits to read', async () => {
+  for (const round of [1, 2, 3]) {
+    writeLines(shardFile('a', round), [user(`q${round}`, round), assistant(`a${round}`, round)])
+  }
+  const inodes = () => [1, 2, 3].map((number) => statSync(shardFile('a', number)).ino)
+  const before = inodes()
+  const rewrite = holdRewrites()
+  const deletion = store.deleteRound('a', 2)
+  await rewrite.begun()
+  expect(contents(await store.loadRecentMessages('a'))).toBe('q1 a1 q2 a2 q3 a3')
+  rewrite.release()
+  expect(await deletion).toBe(2)
+  expect(contents(await store.loadRecentMessages('a'))).toBe('q1 a1 q3 a3')
+  expect(readManifest('a').shards).toHaveLength(2)
+  expect([1, 3].map((number) => statSync(shardFile('a', number)).ino)).toEqual([before[0], before[2]])
+})
+
+test('nobody waits for a compaction, which is made up for later', async () => {
+  const answer = { ...assistant('first', 1), executionSteps: [createFileStep('a', 'b', 1)] }
+  writeLines(shardFile('a'), [answer])
+  for (const round of [2, 3]) writeLines(shardFile('a', round), [user(`q${round}`, round)])
+  const rewrite = holdRewrites()
+  const executionSteps = [createFileStep('b', 'c', 2)]
+  await store.appendAssistantMessageWithCompaction('a', { ...assistant('second'), executionSteps })
+  await rewrite.begun()
+  const question = store.appendMessage('a', user('next'))
+  rewrite.release()
+  await question
+  const countChanges = async () =>
+    (await store.getRoundRange('a', 1, 9)).filter(({ executionSteps }) => executionSteps?.[0]?.fileChange)
+      .length
+  expect(await countChanges()).toBe(2)
+  await expect.poll(countChanges).toBe(1)
+  expect(await readAll('a')).toEqual(['1 first', '2 q2', '3 q3', '3 second', '4 next'])
+})
+
 test('copies in opposite directions end, and a copy is exact', async () => {
   await store.appendMessage('a', user('in a'))
   await store.appendMessage('b', user('in b'))
@@ -419,6 +475,17 @@ test('a history file is imported with round numbers and without its damaged line
   expect((await store.appendMessage('a', user('next'))).roundN).toBe(9)
   await expect(store.importHistoryFile('a', path.join(root, 'none'))).rejects.toThrow()
   expect(await store.getMessageCount('a')).toBe(6)
+
+  // Else the next question would join an older round.
+  const falling = [user('q7', 7), assistant('a7', 7), user('q3', 3), assistant('a3', 3), user('q4', 4)]
+  writeLines(file, falling)
+  writeLines(path.join(root, 'export', 'shard-000001.jsonl'), falling)
+  await store.importHistoryFile('a', file)
+  await store.importSessionDirectory('b', path.join(root, 'export'))
+  for (const tabId of ['a', 'b']) {
+    expect(await readAll(tabId)).toEqual(['7 q7', '7 a7', '8 q3', '8 a3', '9 q4'])
+    expect(await store.getTotalRounds(tabId)).toBe(9)
+  }
 
   writeFileSync(file, '{"userTurns":3}')
   await store.importTurnCountFile('a', file)

@@ -1,24 +1,19 @@
 import { copyFile, mkdir, rm } from 'node:fs/promises'
+import path from 'node:path'
 import { Readable, type Writable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
-import { safeReadFile } from '#main/base/files.ts'
+import { setTimeout as delay } from 'node:timers/promises'
+import { isDirectory } from '#main/base/files.ts'
 import { expandUserPath } from '#main/base/paths.ts'
 import type { SessionMessage } from '#main/base/session-message.ts'
-import { getErrorMessage } from '#shared/utils/errors.ts'
+import { getErrorMessage, isAbortError } from '#shared/utils/errors.ts'
 import { generateMessageId } from '#shared/utils/identifiers.ts'
 import { createLogger } from '#shared/utils/logger.ts'
+import { compactFileChanges, type KnownRecords } from './file-change-compaction.ts'
 import { withFolderLock } from './folder-lock.ts'
-import { removeHistoryFolder } from './history-folder.ts'
+import { findSiblings, removeHistoryFolder, removeLeftovers } from './history-folder.ts'
+import { copyHistory, deleteRound, exportFolder, importFile, importFolder } from './history-rewrites.ts'
 import {
-  appendWithCompaction,
-  copyHistory,
-  deleteRound,
-  exportFolder,
-  importFile,
-  importFolder,
-} from './history-rewrites.ts'
-import {
-  appendLine,
   countLines,
   getManifestFile,
   getTotalSize,
@@ -30,25 +25,25 @@ import {
 } from './history-shards.ts'
 import { type RoundSelection, readRecentRounds } from './recent-rounds.ts'
 import { findHighestRound, numberRounds } from './round-numbers.ts'
-import { getTabHistoryPaths, openTabHistory, type TabHistoryPaths } from './tab-history.ts'
+import { appendLine } from './shard-writer.ts'
+import { getTabHistoryPaths, openTabHistory, readDuringRewrite, type TabHistoryPaths } from './tab-history.ts'
 import { getTurnCountFile, readTurnCount, writeTurnCount } from './turn-count.ts'
 
 const logger = createLogger('SessionStore')
 
+/** A compaction that stepped aside is tried again after this time. */
+const COMPACTION_DELAY = 1000
+
 /** What a history is written to, such as an HTTP response. */
 export type HistoryOutput = Writable & { setHeader?(name: string, value: string): unknown }
-
-interface HighestRound {
-  roundN: number
-  /** It differs as soon as anybody else, such as another store, has written to the history. */
-  manifest: string
-}
 
 /** The conversation histories of all tabs: a folder for each, whose operations run one at a time. */
 export class SessionStore {
   readonly #sessionDir: string
-  /** The highest round number of the tabs that were written to, so that not every question reads the whole history. */
-  readonly #highestRounds = new Map<string, HighestRound>()
+  /** The tabs whose file changes are being compacted, or will be. */
+  readonly #compactions = new Set<string>()
+  /** By tab. Spares a compaction reading the whole history. */
+  readonly #changeRecords = new Map<string, KnownRecords>()
 
   constructor(sessionDir: string) {
     this.#sessionDir = expandUserPath(sessionDir)
@@ -60,6 +55,18 @@ export class SessionStore {
     } catch (error) {
       logger.error('❌ 初始化 session 目录失败:', getErrorMessage(error))
       throw error
+    }
+    await this.#removeLeftovers()
+  }
+
+  /** What broken-off rewrites left behind may hold texts that were deleted. */
+  async #removeLeftovers(): Promise<void> {
+    try {
+      const folders = new Set((await findSiblings(this.#sessionDir)).map(({ folder }) => folder))
+      for (const folder of folders)
+        await this.#withHistory(path.basename(folder, '.session'), removeLeftovers)
+    } catch (error) {
+      logger.warn('⚠️ 清理未完成的历史改写失败:', getErrorMessage(error))
     }
   }
 
@@ -102,9 +109,20 @@ export class SessionStore {
     return first === undefined ? task() : this.withTabLock(first, () => this.withTabLocks(others, task))
   }
 
-  async #withHistory<T>(tabId: string, task: (folder: string, shards: Shard[]) => Promise<T>): Promise<T> {
+  async #withHistory<T>(
+    tabId: string,
+    task: (folder: string, shards: Shard[], awaited: AbortSignal) => Promise<T>,
+  ): Promise<T> {
     const paths = this.#getPaths(tabId)
-    return withFolderLock(paths.folder, async () => task(paths.folder, await openTabHistory(paths)))
+    return withFolderLock(paths.folder, async (awaited) =>
+      task(paths.folder, await openTabHistory(paths), awaited),
+    )
+  }
+
+  /** For tasks that change nothing. */
+  async #readHistory<T>(tabId: string, task: (folder: string, shards: Shard[]) => Promise<T>): Promise<T> {
+    const read = await readDuringRewrite(this.getSessionStoragePath(tabId), task)
+    return read ? read.result : this.#withHistory(tabId, task)
   }
 
   async ensureStorage(tabId: string): Promise<void> {
@@ -114,14 +132,14 @@ export class SessionStore {
   /** The message is on disk once this has ended. Answers it as it was stored, with its id and its round. */
   async appendMessage(tabId: string, message: SessionMessage): Promise<SessionMessage> {
     return logFailure('❌ 保存消息失败:', () =>
-      this.#withHistory(tabId, (folder, shards) => this.#save(tabId, folder, shards, message, appendLine)),
+      this.#withHistory(tabId, (folder, shards) => saveMessage(folder, shards, message)),
     )
   }
 
   async appendMessages(tabId: string, messages: SessionMessage[]): Promise<void> {
     await logFailure('❌ 批量保存消息失败:', () =>
       this.#withHistory(tabId, async (folder, shards) => {
-        for (const message of messages) await this.#save(tabId, folder, shards, message, appendLine)
+        for (const message of messages) await saveMessage(folder, shards, message)
       }),
     )
   }
@@ -131,39 +149,38 @@ export class SessionStore {
     tabId: string,
     message: SessionMessage,
   ): Promise<SessionMessage> {
-    return logFailure('❌ 保存并压缩文件修改历史失败:', () =>
-      this.#withHistory(tabId, (folder, shards) =>
-        this.#save(tabId, folder, shards, message, appendWithCompaction),
-      ),
-    )
-  }
-
-  async #save(
-    tabId: string,
-    folder: string,
-    shards: Shard[],
-    message: SessionMessage,
-    write: (folder: string, shards: Shard[], message: SessionMessage) => Promise<void>,
-  ): Promise<SessionMessage> {
-    const highest = await this.#getHighestRound(tabId, folder, shards)
-    const { id = generateMessageId(), ...fields } = message
-    const saved: SessionMessage = { id, ...fields }
-    if (saved.role !== 'system') saved.roundN ??= saved.role === 'user' ? highest + 1 : Math.max(highest, 1)
-    await write(folder, shards, saved)
-    this.#setHighestRound(tabId, folder, Math.max(highest, saved.roundN ?? 0))
+    const saved = await this.appendMessage(tabId, message)
+    void this.#compactFileChanges(tabId)
     return saved
   }
 
-  async #getHighestRound(tabId: string, folder: string, shards: Shard[]): Promise<number> {
-    const known = this.#highestRounds.get(tabId)
-    if (known?.manifest && known.manifest === safeReadFile(getManifestFile(folder))) return known.roundN
-    const highest = await findHighestRound(readHistory(folder, shards))
-    this.#setHighestRound(tabId, folder, highest)
-    return highest
+  /** Goes on behind the answers. A compaction that is broken off is made up for by the next one. */
+  async #compactFileChanges(tabId: string): Promise<void> {
+    if (this.#compactions.has(tabId)) return
+    this.#compactions.add(tabId)
+    try {
+      while (!(await this.#tryCompaction(tabId))) await delay(COMPACTION_DELAY, undefined, { ref: false })
+    } catch (error) {
+      logger.error('❌ 压缩文件修改历史失败:', getErrorMessage(error))
+    } finally {
+      this.#compactions.delete(tabId)
+    }
   }
 
-  #setHighestRound(tabId: string, folder: string, roundN: number): void {
-    this.#highestRounds.set(tabId, { roundN, manifest: safeReadFile(getManifestFile(folder)) })
+  /** False when somebody has asked for the history meanwhile, perhaps to add another answer. */
+  async #tryCompaction(tabId: string): Promise<boolean> {
+    if (!isDirectory(this.getSessionStoragePath(tabId))) return true
+    const records = this.#changeRecords.get(tabId) ?? new Map()
+    this.#changeRecords.set(tabId, records)
+    try {
+      return await this.#withHistory(tabId, async (folder, shards, awaited) => {
+        await compactFileChanges(folder, shards, records, awaited)
+        return !awaited.aborted
+      })
+    } catch (error) {
+      if (isAbortError(error)) return false
+      throw error
+    }
   }
 
   /** The newest rounds, answered or not. */
@@ -183,7 +200,7 @@ export class SessionStore {
   ): Promise<SessionMessage[]> {
     const maxRounds = Math.max(1, Math.trunc(selection.maxRounds))
     return logFailure(failureText, () =>
-      this.#withHistory(tabId, (folder, shards) =>
+      this.#readHistory(tabId, (folder, shards) =>
         readRecentRounds(folder, shards, { ...selection, maxRounds }),
       ),
     ).catch(() => [])
@@ -191,7 +208,7 @@ export class SessionStore {
 
   /** 0 for an empty history. */
   async getTotalRounds(tabId: string): Promise<number> {
-    return this.#withHistory(tabId, (folder, shards) => this.#getHighestRound(tabId, folder, shards))
+    return this.#readHistory(tabId, findHighestRound)
   }
 
   async getRoundN(tabId: string, roundN: number): Promise<SessionMessage[]> {
@@ -200,7 +217,7 @@ export class SessionStore {
 
   async getRoundRange(tabId: string, firstRound: number, lastRound: number): Promise<SessionMessage[]> {
     if (firstRound < 1 || lastRound < firstRound) return []
-    return this.#withHistory(tabId, async (folder, shards) => {
+    return this.#readHistory(tabId, async (folder, shards) => {
       const messages: SessionMessage[] = []
       for await (const message of numberRounds(readHistory(folder, shards))) {
         const { role, roundN = 0 } = message
@@ -226,7 +243,7 @@ export class SessionStore {
 
   async getMessageCount(tabId: string): Promise<number> {
     return logFailure('❌ 获取消息数量失败:', () =>
-      this.#withHistory(
+      this.#readHistory(
         tabId,
         async (folder, shards) => summarize(await countLines(folder, shards)).messageCount,
       ),
@@ -235,15 +252,15 @@ export class SessionStore {
 
   /** In bytes. */
   async getSessionSize(tabId: string): Promise<number> {
-    return this.#withHistory(tabId, async (_folder, shards) => getTotalSize(shards)).catch(() => 0)
+    return this.#readHistory(tabId, async (_folder, shards) => getTotalSize(shards)).catch(() => 0)
   }
 
   async sessionExists(tabId: string): Promise<boolean> {
-    return this.#withHistory(tabId, async (_folder, shards) => shards.length > 0)
+    return this.#readHistory(tabId, async (_folder, shards) => shards.length > 0)
   }
 
   async readTurnCount(tabId: string): Promise<number> {
-    return this.#withHistory(tabId, readTurnCount).catch(() => 0)
+    return this.#readHistory(tabId, readTurnCount).catch(() => 0)
   }
 
   async writeTurnCount(tabId: string, userTurns: number, allowPruneReset = false): Promise<void> {
@@ -272,7 +289,7 @@ export class SessionStore {
   }
 
   async #removeHistory(tabId: string): Promise<void> {
-    this.#highestRounds.delete(tabId)
+    this.#changeRecords.delete(tabId)
     // The older files first: they would be taken for the tab's history as soon as the folder is gone.
     await this.#removeLegacyFiles(tabId)
     await removeHistoryFolder(this.getSessionStoragePath(tabId))
@@ -321,6 +338,21 @@ export class SessionStore {
       return summary
     })
   }
+}
+
+async function saveMessage(
+  folder: string,
+  shards: Shard[],
+  message: SessionMessage,
+): Promise<SessionMessage> {
+  const { id = generateMessageId(), ...fields } = message
+  const saved: SessionMessage = { id, ...fields }
+  if (saved.role !== 'system' && saved.roundN === undefined) {
+    const highest = await findHighestRound(folder, shards)
+    saved.roundN = saved.role === 'user' ? highest + 1 : Math.max(highest, 1)
+  }
+  await appendLine(folder, shards, saved)
+  return saved
 }
 
 async function logFailure<T>(text: string, task: () => Promise<T>): Promise<T> {

@@ -4,17 +4,11 @@ import path from 'node:path'
 import { isFile } from '#main/base/files.ts'
 import { sendLoadingStatus } from '#main/utils/loading-status.ts'
 import { createLogger } from '#shared/utils/logger.ts'
-import { putInPlace, recoverFolder, withSibling } from './history-folder.ts'
+import { isInRewrite, putInPlace, recoverFolder, withSibling } from './history-folder.ts'
 import { readMessages, repairLastLine } from './history-lines.ts'
-import {
-  findShards,
-  measureShards,
-  readManifest,
-  type Shard,
-  writeHistory,
-  writeManifest,
-} from './history-shards.ts'
-import { numberRounds } from './round-numbers.ts'
+import { findShards, measureShards, readManifest, type Shard, writeManifest } from './history-shards.ts'
+import { orderRounds } from './round-numbers.ts'
+import { writeHistory } from './shard-writer.ts'
 import { getTurnCountFile } from './turn-count.ts'
 
 const logger = createLogger('SessionStore')
@@ -56,6 +50,25 @@ export async function openTabHistory(paths: TabHistoryPaths): Promise<Shard[]> {
   return measureShards(folder, listed)
 }
 
+/**
+ * Reads a history while its next version is being written, which takes a while with a large one. Answers nothing when
+ * there is no whole one, or no longer.
+ */
+export async function readDuringRewrite<T>(
+  folder: string,
+  task: (folder: string, shards: Shard[]) => Promise<T>,
+): Promise<{ result: T } | undefined> {
+  const listed = isInRewrite(folder) && readManifest(folder)
+  if (!listed) return undefined
+  try {
+    const { ino } = statSync(folder)
+    const result = await task(folder, measureShards(folder, listed))
+    return statSync(folder).ino === ino ? { result } : undefined
+  } catch {
+    return undefined
+  }
+}
+
 async function restoreManifest(paths: TabHistoryPaths): Promise<Shard[]> {
   const { folder, legacyHistory } = paths
   await mkdir(folder, { recursive: true })
@@ -74,7 +87,7 @@ async function convertLegacyHistory({ tabId, folder, legacyHistory }: TabHistory
   if (isLarge) sendLoadingStatus('migrating-history', tabId, '历史记录新格式转换中')
   try {
     await withSibling(folder, 'migrating', async (sibling) => {
-      const { shardCount } = await writeHistory(sibling, numberRounds(readMessages(legacyHistory)))
+      const { shardCount } = await writeHistory(sibling, orderRounds(readMessages(legacyHistory)))
       await putInPlace(sibling, folder)
       logger.info(`✅ 旧历史已流式迁移: ${legacyHistory} → ${folder}（${shardCount} 个分片）`)
     })

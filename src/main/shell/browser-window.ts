@@ -32,6 +32,8 @@ export class BrowserWindow implements ShellWindow {
   readonly #pageConsole = new Listeners<[PageConsoleMessage]>()
   /** A hidden window may be all that the host has, and the host must go on. */
   readonly #keepAlive = setInterval(() => {}, LONGEST_TIMER)
+  /** A browser that waits for its page. */
+  #prepared?: BrowserProcess
   #shown?: { browser: BrowserProcess; page: WindowPage }
   #destruction?: Promise<void>
   #lastStep: Promise<unknown> = Promise.resolve()
@@ -41,14 +43,20 @@ export class BrowserWindow implements ShellWindow {
     this.#services = services
   }
 
+  prepare(): void {
+    void this.#inTurn(async () => {
+      if (!this.#destruction && !this.#shown) this.#prepared ??= await this.#startBrowser()
+    }).catch(() => {}) // Showing the window tries again.
+  }
+
   /** A browser that doesn't start is logged, and leaves the window hidden. */
   show(): Promise<void> {
     return this.#inTurn(async () => {
       if (this.#destruction || (await this.#isAnswering())) return
-      await this.#endBrowser()
+      if (this.#shown) await this.#endBrowser()
       let browser: BrowserProcess | undefined
       try {
-        browser = await this.#startBrowser()
+        browser = this.#prepared ?? (await this.#startBrowser())
         await this.#openPage(browser)
       } catch (error) {
         const isHiddenMeanwhile = browser && !this.#shown
@@ -80,6 +88,7 @@ export class BrowserWindow implements ShellWindow {
     page.failed.add((description) => this.#pageFailed.call(description))
     page.console.add((message) => this.#pageConsole.call(message))
     this.#shown = { browser, page }
+    this.#prepared = undefined
     void page.closed.then(() => this.#handleClosed(page))
     void browser.ended.then((lastWords) => this.#handleEnded(page, lastWords))
     const opened = Promise.race([page.open(), browser.ended])
@@ -96,8 +105,9 @@ export class BrowserWindow implements ShellWindow {
   }
 
   async #endBrowser() {
-    const { browser } = this.#shown ?? {}
+    const browser = this.#shown?.browser ?? this.#prepared
     this.#shown = undefined
+    this.#prepared = undefined
     await browser?.end()
   }
 

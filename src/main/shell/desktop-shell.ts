@@ -69,6 +69,8 @@ export interface WindowOptions {
  * storage what the user expects to find again.
  */
 export interface ShellWindow {
+  /** Does ahead what takes longest when the window is next shown. */
+  prepare(): void
   show(): Promise<void>
   hide(): Promise<void>
   focus(): Promise<void>

@@ -3,7 +3,7 @@ import type { ModelApiType } from '#types/config.ts'
 
 /** The fields read from the answers of the four formats. Any of them may be missing. */
 export interface AiAnswer {
-  error?: string | { message?: string; msg?: string; code?: string | number; type?: string } | null
+  error?: string | AiError | null
   usage?: Record<string, number | undefined> | null
   /** Google. */
   usageMetadata?: Record<string, number | undefined>
@@ -19,6 +19,16 @@ export interface AiAnswer {
   output?: { type?: string; content?: ResponsesBlock[] }[]
   /** Chat completions. */
   choices?: { message?: ChatMessage; finish_reason?: string | null }[]
+}
+
+interface AiError {
+  message?: string
+  msg?: string
+  code?: string | number
+  type?: string
+  /** Google. */
+  status?: string
+  details?: { reason?: string }[]
 }
 
 interface ResponsesBlock {
@@ -98,6 +108,12 @@ export function readAnswerUsage({ usage, usageMetadata }: AiAnswer, apiType: Mod
     completionTokens,
     totalTokens: read('total_tokens') || promptTokens + completionTokens,
   }
+}
+
+/** All fields of an error that name its kind. */
+export function readErrorCodes(error: AiAnswer['error']): (string | number | undefined)[] {
+  if (typeof error !== 'object' || !error) return []
+  return [error.code, error.type, error.status, ...list(error.details).map(({ reason }) => reason)]
 }
 
 export interface EmptyAnswerDiagnosis {

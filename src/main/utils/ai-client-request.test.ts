@@ -30,28 +30,33 @@ function build(request: Partial<AiRequest>) {
 }
 
 test('chat completions take the messages as they are', () => {
-  expect(build({ temperature: 0, maxTokens: 0, reasoningEffort: 'none' })).toEqual({
+  expect(build({ modelId: 'qwen-plus', temperature: 0, maxTokens: 0, reasoningEffort: 'none' })).toEqual({
     url: 'https://api.example/v1/chat/completions',
     headers: {
       'Content-Type': 'application/json',
       'user-agent': expect.stringMatching(/^korvane\//),
       Authorization: 'Bearer key',
     },
-    body: { model: 'gpt-5', messages, temperature: 0, reasoning_effort: 'none' },
+    body: { model: 'qwen-plus', messages, temperature: 0, reasoning_effort: 'none' },
   })
 })
 
 test('the responses format has items and parts of its own', () => {
-  const { url, headers, body } = build({ apiType: 'openai-responses', maxTokens: 9, reasoningEffort: 'low' })
+  const { url, headers, body } = build({
+    apiType: 'openai-responses',
+    modelId: 'gpt-4o',
+    maxTokens: 90,
+    reasoningEffort: 'low',
+  })
   expect(url).toBe('https://api.example/v1/responses')
   expect(headers.Authorization).toBe('Bearer key')
-  const text = (role: string, content: string) => ({
+  const text = (role: string, content: string, type = 'input_text') => ({
     type: 'message',
     role,
-    content: [{ type: 'input_text', text: content }],
+    content: [{ type, text: content }],
   })
   expect(body).toEqual({
-    model: 'gpt-5',
+    model: 'gpt-4o',
     instructions: expect.any(String),
     input: [
       text('developer', 'Be brief.'),
@@ -64,11 +69,11 @@ test('the responses format has items and parts of its own', () => {
           { type: 'input_text', text: 'What is it?' },
         ],
       },
-      text('assistant', 'A cat.'),
+      text('assistant', 'A cat.', 'output_text'),
       text('developer', 'Be polite.'),
     ],
     stream: false,
-    max_output_tokens: 9,
+    max_output_tokens: 90,
     reasoning: { effort: 'low' },
   })
   expect(build({ apiType: 'openai-responses', modelId: 'grok-4' }).body).not.toHaveProperty('instructions')

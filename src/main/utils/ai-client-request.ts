@@ -42,14 +42,45 @@ export interface AiHttpRequest {
 
 const ANTHROPIC_DEFAULT_MAX_TOKENS = 4096
 
+/** Models whose thinking counts among the output would spend a short limit on it alone. */
+const THINKING_ROOM = 4096
+
 /** The POST request for one whole answer. An unknown format counts as chat completions. */
 export function buildAiRequest(request: AiRequest): AiHttpRequest {
-  const { url, headers, body } = buildForFormat({ ...request, baseUrl: request.baseUrl.replace(/\/$/, '') })
+  const { modelId, temperature, maxTokens } = request
+  const { url, headers, body } = buildForFormat({
+    ...request,
+    baseUrl: request.baseUrl.replace(/\/$/, ''),
+    temperature: findModelFact(modelId, 'fixedTemperature') ? undefined : temperature,
+    maxTokens: maxTokens && findModelFact(modelId, 'completionLimit') ? maxTokens + THINKING_ROOM : maxTokens,
+  })
   return {
     url,
     headers: { 'Content-Type': 'application/json', 'user-agent': KORVANE_USER_AGENT, ...headers },
     body,
   }
+}
+
+const OPTIONAL_PARAMETERS = [
+  'temperature',
+  'max_tokens',
+  'max_completion_tokens',
+  'max_output_tokens',
+  'maxOutputTokens',
+  'reasoning_effort',
+]
+
+/** The parameter that a refused request can do without. */
+export function findRefusedParameter(
+  json: string,
+  refusal: string,
+  apiType: ModelApiType,
+): string | undefined {
+  const name = OPTIONAL_PARAMETERS.find(
+    (parameter) => json.includes(`"${parameter}":`) && new RegExp(`\\b${parameter}\\b`).test(refusal),
+  )
+  // There it is required.
+  return name === 'max_tokens' && apiType === 'anthropic-messages' ? undefined : name
 }
 
 function buildForFormat(request: AiRequest): AiHttpRequest {
@@ -78,7 +109,8 @@ function buildForFormat(request: AiRequest): AiHttpRequest {
           model: modelId,
           messages,
           temperature,
-          max_tokens: maxTokens || undefined,
+          [findModelFact(modelId, 'completionLimit') ? 'max_completion_tokens' : 'max_tokens']:
+            maxTokens || undefined,
           reasoning_effort: reasoningEffort || undefined,
         },
       }
@@ -118,7 +150,11 @@ function buildAnthropicBody({ modelId, messages, temperature, maxTokens }: AiReq
     messages: withoutSystemMessages(messages),
     system: findSystemText(messages),
     temperature,
-    max_tokens: maxTokens || ANTHROPIC_DEFAULT_MAX_TOKENS,
+    // Here too long a limit is refused, not cut.
+    max_tokens: Math.min(
+      maxTokens || ANTHROPIC_DEFAULT_MAX_TOKENS,
+      findModelFact(modelId, 'maxTokens') ?? Number.POSITIVE_INFINITY,
+    ),
   }
 }
 
@@ -137,8 +173,9 @@ export function buildOpenAIResponsesRequestBody(
     input: messages.map(({ role, content }) => ({
       type: 'message',
       role: RESPONSES_ROLES[role],
-      content:
-        typeof content === 'string' ? [{ type: 'input_text', text: content }] : content.map(toResponsesPart),
+      content: (typeof content === 'string' ? [{ type: 'text' as const, text: content }] : content).map(
+        (part) => toResponsesPart(part, role),
+      ),
     })),
     temperature,
     stream: false,
@@ -147,8 +184,9 @@ export function buildOpenAIResponsesRequestBody(
   }
 }
 
-function toResponsesPart(part: AiContentPart): object {
-  if (part.type === 'text') return { type: 'input_text', text: part.text }
+function toResponsesPart(part: AiContentPart, role: AiMessage['role']): object {
+  if (part.type === 'text')
+    return { type: role === 'assistant' ? 'output_text' : 'input_text', text: part.text }
   if (part.type === 'image_url') return { type: 'input_image', image_url: part.image_url.url }
   return part
 }

@@ -70,6 +70,31 @@ test.each([
   expect(JSON.stringify(server.requests[0]?.body)).not.toMatch(/reasoning|thinking/)
 })
 
+test.each([
+  ['anthropic-messages', 'claude-sonnet-5', 200_000],
+  ['openai-completions', 'gpt-5.1', 64],
+  ['openai-completions', 'qwen-plus', 64],
+  ['openai-responses', 'gpt-5.1', 64],
+] satisfies [ModelApiType, string, number][])('%s with %s gets only what it takes', async (...call) => {
+  const [apiType, model, maxTokens] = call
+  await using server = await startModelServer([['Hi']])
+  const conversation: AiMessage[] = [...question, { role: 'assistant', content: 'Hello!' }, ...question]
+  const options = { apiType, model, maxTokens, temperature: 0.2, baseUrl: `${server.url}/v1` }
+  expect(await callAI(conversation, options)).toMatchObject({ content: 'Hi' })
+  expect(server.requests).toHaveLength(1)
+})
+
+test('a parameter that the service refuses is left out', async () => {
+  const refusal = (message: string) => ({ status: 400, body: { error: { message } } })
+  await using server = await startModelServer([
+    refusal("Unsupported parameter: 'max_tokens' is not supported. Use 'max_completion_tokens' instead."),
+    refusal("Unsupported value: 'temperature' does not support 0.2 with this model."),
+    ['Hi'],
+  ])
+  await callAI(question, { baseUrl: server.url, maxTokens: 64, temperature: 0.2 })
+  expect(server.requests[2]?.body).toEqual({ model: 'active-model', messages: question })
+})
+
 test('without any reported usage it is estimated from the characters', async () => {
   const answer = { choices: [{ message: { content: 'a'.repeat(20) } }] }
   await using server = await startModelServer([{ status: 200, body: answer }])
@@ -180,7 +205,15 @@ describe('failures', () => {
     [{ status: 401 }, 'API Key 无效，请在系统设置中检查配置'],
     [{ status: 404 }, '模型不存在，请在系统设置中检查模型 ID'],
     [{ status: 403 }, /^API Key 额度不足，请访问 https:\S+ 查看详情$/],
-    [{ status: 400, body: 'port 40100' }, 'AI API 调用失败: 400 "port 40100"'],
+    [{ status: 400, body: 'port 403' }, 'AI API 调用失败: 400 "port 403"'],
+    [{ status: 400, body: { error: { message: 'API key not valid.' } } }, /^API Key 无效/],
+    [{ status: 400, body: { error: { details: [{ reason: 'API_KEY_INVALID' }] } } }, /^API Key 无效/],
+    [{ status: 403, body: { error: { code: 'model_not_found' } } }, /^模型不存在/],
+    [{ status: 200, body: { error: { code: 401, message: 'No' } } }, /^API Key 无效/],
+    [
+      { status: 200, body: { choices: [{ finish_reason: 'length' }], usage: { completion_tokens: 404 } } },
+      'AI API 调用失败: AI 返回空响应（choices=1; finish_reason=length; 输出tokens=404）',
+    ],
     [emptyAnswer('length'), 'AI API 调用失败: AI 返回空响应（choices=1; finish_reason=length）'],
   ])('%j is final', async (answer, message) => {
     await using server = await startModelServer([answer])

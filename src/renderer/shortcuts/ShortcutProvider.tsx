@@ -1,5 +1,6 @@
 import { type ReactNode, useEffect, useState } from 'react'
 import { isDesktopMode } from '#renderer/client/host.ts'
+import { CommandPalette } from '#renderer/components/shortcuts/CommandPalette.tsx'
 import { CommandRegistry } from './command-registry.ts'
 import { detectShortcutOs, isAgentSlotHintChord } from './key-combo.ts'
 import { KeybindingStore } from './keybinding-store.ts'
@@ -22,8 +23,18 @@ export function ShortcutProvider({ children, runtime, os }: ShortcutProviderProp
   const [shortcuts] = useState(() =>
     createShortcuts(runtime ?? (isDesktopMode() ? 'desktop' : 'web'), os ?? detectShortcutOs()),
   )
+  const [isPaletteOpen, setIsPaletteOpen] = useState(false)
   useEffect(() => followKeys(shortcuts), [shortcuts])
-  return <ShortcutsContext value={shortcuts}>{children}</ShortcutsContext>
+  useEffect(
+    () => shortcuts.commands.register('app.commandPalette.open', { execute: () => setIsPaletteOpen(true) }),
+    [shortcuts],
+  )
+  return (
+    <ShortcutsContext value={shortcuts}>
+      {children}
+      {isPaletteOpen && <CommandPalette onClose={() => setIsPaletteOpen(false)} />}
+    </ShortcutsContext>
+  )
 }
 
 function createShortcuts(runtime: ShortcutRuntime, os: ShortcutOs): Shortcuts {

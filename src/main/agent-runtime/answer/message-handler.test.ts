@@ -51,7 +51,7 @@ async function createHandler(script: ScriptedAnswer[], setup?: Setup) {
     (model, ...rest) => streamModel({ ...model, baseUrl: server.url }, ...rest),
     setup,
   )
-  const handler = new MessageHandler(agent, 'default')
+  const handler = new MessageHandler({ agent }, { sessionId: 'default' })
   return { agent, handler, server, [Symbol.asyncDispose]: server.close }
 }
 
@@ -265,7 +265,7 @@ test('a silent model is reported once, and given up after half an hour', async (
   const send = vi.fn()
   setPageEvents(new PageEvents({ isDestroyed: () => false, send }))
   const stream = createAssistantMessageEventStream()
-  const handler = new MessageHandler(await createAgent(() => stream), 'default')
+  const handler = new MessageHandler({ agent: await createAgent(() => stream) }, { sessionId: 'default' })
   const say = (delta: string) => {
     stream.push({ type: 'text_delta', contentIndex: 0, delta, partial: answer(delta) })
   }
@@ -321,7 +321,7 @@ describe('usage', () => {
 })
 
 test('a run that cannot start fails; a model error is left to the agent', async () => {
-  const handler = new MessageHandler(undefined, 'default')
+  const handler = new MessageHandler({}, { sessionId: 'default' })
   await expect(readAll(handler.sendMessage('Hi'))).rejects.toThrow('Agent 未初始化')
 
   await using run = await createHandler([{ status: 401, body: { error: { message: 'invalid_api_key' } } }])

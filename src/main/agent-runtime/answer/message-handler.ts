@@ -1,4 +1,4 @@
-import type { AgentLoop } from '#main/agent-loop/contract.ts'
+import type { InstanceManager, RuntimeConfig } from '#main/agent-runtime/contract.ts'
 import { getErrorMessage, isAbortError } from '#shared/utils/errors.ts'
 import { createLogger } from '#shared/utils/logger.ts'
 import type { ExecutionStep } from '#types/execution-step.ts'
@@ -17,8 +17,8 @@ const STOP_NOTICE = '\n\n[生成已停止]'
  * A run that is no longer the current one has lost its say: it ends without text or error and changes nothing.
  */
 export class MessageHandler {
-  #agent: AgentLoop | undefined
-  #sessionId: string
+  readonly #instanceManager: InstanceManager
+  readonly #runtimeConfig: Pick<RuntimeConfig, 'sessionId'>
   #run: ModelRun | undefined
   readonly #steps = new ExecutionSteps()
   readonly #usage = new UsageAccount()
@@ -27,18 +27,9 @@ export class MessageHandler {
   #isDestroyed = false
   #onAbortControllerCreated?: (controller: AbortController) => void
 
-  constructor(agent: AgentLoop | undefined, sessionId: string) {
-    this.#agent = agent
-    this.#sessionId = sessionId
-  }
-
-  /** The next run uses it. */
-  setAgent(agent: AgentLoop): void {
-    this.#agent = agent
-  }
-
-  updateSessionId(sessionId: string): void {
-    this.#sessionId = sessionId
+  constructor(instanceManager: InstanceManager, runtimeConfig: Pick<RuntimeConfig, 'sessionId'>) {
+    this.#instanceManager = instanceManager
+    this.#runtimeConfig = runtimeConfig
   }
 
   setExecutionStepCallback(callback: ((steps: ExecutionStep[]) => void) | undefined): void {
@@ -56,9 +47,10 @@ export class MessageHandler {
    */
   async *sendMessage(prompt: string, keepExecutionSteps = false): AsyncGenerator<string, void, undefined> {
     if (this.#isDestroyed) throw new Error('Agent Runtime 已销毁')
-    if (!this.#agent) throw new Error('Agent 未初始化')
+    const { agent } = this.#instanceManager
+    if (!agent) throw new Error('Agent 未初始化')
 
-    const run = new ModelRun(this.#agent, this.#sessionId, this.#steps, this.#usage)
+    const run = new ModelRun(agent, this.#runtimeConfig.sessionId, this.#steps, this.#usage)
     this.#run = run
     this.#isAbortedByUser = false
     this.#usage.inputEstimate = 0

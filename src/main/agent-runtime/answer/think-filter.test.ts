@@ -49,3 +49,15 @@ test('every turn may begin with thinking', () => {
   const turns = [['One', ' '], ['<think>x</think>Two'], ['\n'], ['<think>y</think>']]
   expect(filter(turns)).toEqual({ answer: 'One Two\n', thinking: ['x', 'y'] })
 })
+
+test.each([
+  ['<think>', 'word '],
+  ['<think>', '< '],
+  ['', '  '],
+])('%s%s: long texts take no longer by the piece', (start, piece) => {
+  const filter = new ThinkFilter({ begin() {}, progress() {}, complete() {} })
+  filter.processThinkingDelta(start)
+  const begun = performance.now()
+  for (let count = 0; count < 50_000; count++) filter.processThinkingDelta(piece)
+  expect(performance.now() - begun).toBeLessThan(1000)
+})

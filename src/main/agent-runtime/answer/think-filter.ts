@@ -1,7 +1,9 @@
 import { CLOSING_TAG, OPENING_TAG } from '#shared/utils/think-tags.ts'
 
-const OPENING = new RegExp(OPENING_TAG, 'i')
+const OPENING = new RegExp(`^${OPENING_TAG}`, 'i')
 const CLOSING = new RegExp(CLOSING_TAG, 'i')
+/** Nobody writes a longer tag; what is longer isn't kept in wait of its end. */
+const MAX_TAG_LENGTH = 100
 
 /** What becomes of the thinking that the filter finds. */
 export interface ThinkingListener {
@@ -17,11 +19,13 @@ export interface ThinkingListener {
  */
 export class ThinkFilter {
   readonly #listener: ThinkingListener
-  /** Text at a turn's beginning that may turn out to belong to an opening tag. */
-  #heldBack = ''
+  /** The white space that a turn began with, and what may become an opening tag behind it. */
+  #leadingSpace = ''
+  #tagStart = ''
   #mayStart = true
-  /** The text of the open thinking phase. */
+  /** The text of the open thinking phase, and its end, where a closing tag may have begun. */
   #thinking: string | undefined
+  #thinkingEnd = ''
 
   constructor(listener: ThinkingListener) {
     this.#listener = listener
@@ -29,28 +33,30 @@ export class ThinkFilter {
 
   /** Answers the part of the answer that is certain by now. */
   processThinkingDelta(delta: string): string {
-    let input = this.#takeHeldBack() + delta
+    let input = delta
     let visible = ''
     while (input) {
       if (this.#thinking !== undefined) {
-        input = this.#think(this.#thinking + input)
+        input = this.#think(input)
         continue
       }
-      const tag = this.#mayStart ? OPENING.exec(input) : null
-      const blank = input.slice(0, tag?.index)
-      if (tag && !blank.trim()) {
-        visible += blank
-        input = input.slice(tag.index + tag[0].length)
-        this.#thinking = ''
+      if (!this.#mayStart) return visible + input
+
+      const text = this.#tagStart + input
+      this.#tagStart = text.trimStart()
+      this.#leadingSpace += text.slice(0, text.length - this.#tagStart.length)
+      const tag = OPENING.exec(this.#tagStart)?.[0]
+      if (tag) {
+        input = this.#tagStart.slice(tag.length)
+        visible += this.#leadingSpace
+        this.#leadingSpace = this.#tagStart = ''
+        this.#thinking = this.#thinkingEnd = ''
         this.#listener.begin()
         continue
       }
-      if (this.#mayStart && mayBecomeOpeningTag(input)) {
-        this.#heldBack = input
-        break
-      }
+      if ('<thinking>'.startsWith(this.#tagStart.toLowerCase())) return visible
       this.#mayStart = false
-      return visible + input
+      return visible + this.#takeHeldBack()
     }
     return visible
   }
@@ -80,15 +86,20 @@ export class ThinkFilter {
   }
 
   /** Answers the text behind the closing tag, if there is one by now. */
-  #think(text: string): string {
-    const tag = CLOSING.exec(text)
-    if (!tag) {
-      this.#thinking = text
-      this.#listener.progress(text)
-      return ''
+  #think(input: string): string {
+    const thinking = this.#thinking + input
+    // What came before can't hold the tag: searching it again at every piece would take longer and longer.
+    const end = this.#thinkingEnd + input
+    const tag = CLOSING.exec(end)
+    if (tag) {
+      this.#complete(thinking.slice(0, thinking.length - end.length + tag.index))
+      return end.slice(tag.index + tag[0].length)
     }
-    this.#complete(text.slice(0, tag.index))
-    return text.slice(tag.index + tag[0].length)
+    const tagStart = end.lastIndexOf('<')
+    this.#thinkingEnd = tagStart !== -1 && end.length - tagStart < MAX_TAG_LENGTH ? end.slice(tagStart) : ''
+    this.#thinking = thinking
+    this.#listener.progress(thinking)
+    return ''
   }
 
   #complete(text: string): void {
@@ -97,13 +108,8 @@ export class ThinkFilter {
   }
 
   #takeHeldBack(): string {
-    const text = this.#heldBack
-    this.#heldBack = ''
+    const text = this.#leadingSpace + this.#tagStart
+    this.#leadingSpace = this.#tagStart = ''
     return text
   }
-}
-
-/** Also true for a text that is blank so far. */
-function mayBecomeOpeningTag(text: string): boolean {
-  return '<thinking>'.startsWith(text.trimStart().toLowerCase())
 }

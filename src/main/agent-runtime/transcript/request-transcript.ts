@@ -1,5 +1,6 @@
 import type { AgentLoop, TranscriptMessage } from '#main/agent-loop/contract.ts'
 import { type ContextRequest, manageContext } from '#main/context/context-manager.ts'
+import { getCallId } from '#main/context/transcript.ts'
 import { createLogger } from '#shared/utils/logger.ts'
 
 const logger = createLogger('Context Manager')
@@ -41,7 +42,7 @@ export class RequestTranscript {
     this.#isClosed = true
     const { newMessages } = this
     if (this.#userText !== undefined) replaceUserText(newMessages, this.#userText)
-    removeThinkingBlocks(newMessages)
+    removeThinking(newMessages)
     if (this.#canonical) {
       this.#agent.state.messages = [...this.#canonical, ...newMessages]
       this.#start = this.#canonical.length
@@ -54,11 +55,18 @@ function replaceUserText(messages: TranscriptMessage[], text: string): void {
   if (message) message.content = [{ type: 'text', text }]
 }
 
-/** The model's thinking serves only the run in which it came. */
-function removeThinkingBlocks(messages: TranscriptMessage[]): void {
+/**
+ * The model's thinking serves only the run in which it came. The ids of the service's items go with it: the service
+ * refuses an item that comes back without the thinking that led to it.
+ */
+function removeThinking(messages: TranscriptMessage[]): void {
   for (const message of messages) {
+    if (message.role === 'toolResult') message.toolCallId = getCallId(message.toolCallId)!
     if (message.role !== 'assistant') continue
-    const content = message.content.filter((part) => part.type !== 'thinking')
-    if (content.length < message.content.length) message.content = content
+    message.content = message.content.filter((part) => part.type !== 'thinking')
+    for (const part of message.content) {
+      if (part.type === 'toolCall') part.id = getCallId(part.id)!
+      else if (part.type === 'text') delete part.textSignature
+    }
   }
 }

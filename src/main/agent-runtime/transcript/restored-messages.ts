@@ -1,6 +1,7 @@
 import type { AssistantMessage, JsonObject, TranscriptMessage } from '#main/agent-loop/contract.ts'
 import { createNoUsage } from '#main/agent-loop/no-usage.ts'
 import type { SessionMessage } from '#main/base/session-message.ts'
+import { getCallId } from '#main/context/transcript.ts'
 import { TOOL_MARKER_SOURCE } from '#shared/file-change-marker.ts'
 import type { ExecutionStep } from '#types/execution-step.ts'
 
@@ -25,8 +26,7 @@ export function convertSessionMessagesToAgentMessages(
  */
 function restoreAssistantMessages(saved: SessionMessage, modelId: string): TranscriptMessage[] {
   const hasFailed = saved.stopReason === 'error'
-  // `split` puts the captured ids between the texts.
-  const [opening = '', ...rest] = (saved.content ?? '').split(TOOL_MARKER)
+  const [opening = '', ...rest] = splitAtToolMarkers(saved.content ?? '')
   const steps = saved.executionSteps ?? []
   const createAnswer = (content: AssistantMessage['content']): AssistantMessage => ({
     role: 'assistant',
@@ -80,17 +80,25 @@ function restoreAssistantMessages(saved: SessionMessage, modelId: string): Trans
   return messages
 }
 
+/** The texts, with the step ids between them. */
+function splitAtToolMarkers(text: string): string[] {
+  // What follows the last closing bracket holds no marker, and would be searched from each opening one.
+  const end = text.lastIndexOf('⟧') + 1
+  const parts = text.slice(0, end).split(TOOL_MARKER)
+  return [...parts.slice(0, -1), parts.at(-1) + text.slice(end)]
+}
+
 function toToolCall({ id, toolName, params }: ExecutionStep): AssistantMessage['content'][number] {
   // The arguments were JSON when the model wrote them, and were stored as JSON.
   const args = (params ?? {}) as JsonObject
-  return { type: 'toolCall', id, name: toolName, arguments: args }
+  return { type: 'toolCall', id: getCallId(id)!, name: toolName, arguments: args }
 }
 
 function toToolResult({ id, toolName, result, error }: ExecutionStep): TranscriptMessage {
   return {
     role: 'toolResult',
     content: [{ type: 'text', text: error || result || '工具执行完成' }],
-    toolCallId: id,
+    toolCallId: getCallId(id)!,
     toolName,
     isError: Boolean(error),
   }

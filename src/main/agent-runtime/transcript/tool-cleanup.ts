@@ -99,7 +99,7 @@ function repairCurrentRound(messages: TranscriptMessage[], stats: ToolCleanupSta
     const answeredIds = findFollowingResultIds(messages, position)
     const removed = removeToolCalls(message, (id) => !answeredIds.has(id), stats)
     // The agent loop leaves failed answers out of the next request.
-    if (removed > 0 && !hasContent(message)) message.stopReason = 'error'
+    if (removed > 0 && isEmptyAnswer(message)) message.stopReason = 'error'
     return false
   })
   removeResults(messages, 0, (id) => droppedCallIds.has(id), stats)
@@ -114,8 +114,11 @@ function findFollowingResultIds(messages: TranscriptMessage[], position: number)
   return ids
 }
 
-function hasContent(message: AssistantMessage): boolean {
-  return message.content.some((part) => part.type !== 'text' || part.text.trim() !== '')
+export function isEmptyAnswer(message: TranscriptMessage): boolean {
+  return (
+    message.role === 'assistant' &&
+    message.content.every((part) => part.type === 'text' && part.text.trim() === '')
+  )
 }
 
 function removeOrphanResults(messages: TranscriptMessage[], start: number, stats: ToolCleanupStats): void {

@@ -1,7 +1,7 @@
 import { cloneElement, type ReactElement, type SyntheticEvent, useEffect, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
+import { sendPageEvent } from '#renderer/state/page-events.ts'
 import {
-  announceContextMenu,
   followContextMenus,
   isTooltipSuppressed,
   leaveTooltip,
@@ -67,7 +67,7 @@ export function Tooltip({
           close()
           if (contextMenuKey === undefined || (nativeEvent as MouseEvent).button !== 2) return
           suppressTooltip(contextMenuKey)
-          announceContextMenu(true)
+          sendPageEvent('korvane:file-context-menu-state', { open: true })
         }),
         ...before('onContextMenu', () => {
           close()

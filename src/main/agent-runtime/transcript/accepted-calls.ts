@@ -1,0 +1,64 @@
+import type { TranscriptMessage } from '#main/agent-loop/contract.ts'
+
+const MAX_NAME_LENGTH = 64
+const MAX_ID_LENGTH = 40
+
+/**
+ * Makes the tool calls in a request's history such as every model service accepts. A call of a tool that the model
+ * made up, or an id that comes again in a later answer, would else have each further request refused.
+ */
+export function acceptToolCalls(messages: TranscriptMessage[]): TranscriptMessage[] {
+  const ids = new UniqueIds()
+  /** For the latest answer's calls: the ids under which they are sent. */
+  const sentIds = new Map<string, string>()
+  return messages.map((message): TranscriptMessage => {
+    if (message.role === 'toolResult') {
+      const toolCallId = sentIds.get(message.toolCallId) ?? message.toolCallId
+      const toolName = acceptName(message.toolName)
+      const isAccepted = toolCallId === message.toolCallId && toolName === message.toolName
+      return isAccepted ? message : { ...message, toolCallId, toolName }
+    }
+    if (message.role !== 'assistant') return message
+
+    sentIds.clear()
+    let isAccepted = true
+    const content = message.content.map((part) => {
+      if (part.type !== 'toolCall') return part
+      const id = ids.take(part.id)
+      const name = acceptName(part.name)
+      sentIds.set(part.id, id)
+      if (id === part.id && name === part.name) return part
+      isAccepted = false
+      return { ...part, id, name }
+    })
+    return isAccepted ? message : { ...message, content }
+  })
+}
+
+function acceptName(name: string): string {
+  const beginning = /^[a-zA-Z_]/.test(name) ? '' : '_'
+  return accept(beginning + name, MAX_NAME_LENGTH)
+}
+
+function accept(text: string, maxLength: number): string {
+  return text.replace(/[^a-zA-Z0-9_-]/g, '_').slice(0, maxLength)
+}
+
+class UniqueIds {
+  /** How many ids were made of each one that is taken. */
+  readonly #taken = new Map<string, number>()
+
+  /** In the responses format the service's item id follows behind a "|". */
+  take(id: string): string {
+    const [callId = '', ...itemId] = id.split('|')
+    const wanted = accept(callId, MAX_ID_LENGTH) || 'call'
+    let unique = wanted
+    while (this.#taken.has(unique)) {
+      const count = this.#taken.get(wanted)! + 1
+      this.#taken.set(wanted, count)
+      unique = `${wanted.slice(0, MAX_ID_LENGTH - 8)}_${count}`
+    }
+    this.#taken.set(unique, 0)
+    return [unique, ...itemId].join('|')
+  }
+}

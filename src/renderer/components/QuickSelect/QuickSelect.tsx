@@ -1,0 +1,167 @@
+import { Check, ChevronDown } from 'lucide-react'
+import { type ReactNode, useEffect, useId, useLayoutEffect, useRef, useState } from 'react'
+import { createPortal } from 'react-dom'
+import { Icon } from '#renderer/components/icons/Icon.tsx'
+import { moveFocus } from '#renderer/components/ui/move-focus.ts'
+import { useShortcutLayer } from '#renderer/shortcuts/use-shortcuts.ts'
+import './quick-select.css'
+
+export interface QuickSelectOption {
+  /** Unique within the list. */
+  value: string
+  label: string
+  icon?: ReactNode
+  description?: string
+}
+
+interface QuickSelectProps {
+  /** For the label of a field. */
+  id?: string
+  value: string | undefined
+  options: readonly QuickSelectOption[]
+  /** Also called when the current option is chosen again. */
+  onChange: (value: string) => void
+  disabled?: boolean
+  ariaLabel?: string
+  /** `boxed` makes it a control of a form. */
+  className?: string
+  /** Shown when there are no options. */
+  emptyLabel?: string
+  showSelectedIcon?: boolean
+  /** In pixels. */
+  menuMinWidth?: number
+  onOpenChange?: (open: boolean) => void
+}
+
+const EDGE = 8
+const GAP = 6
+
+/** Picks one of many. */
+export function QuickSelect({
+  id,
+  value,
+  options,
+  onChange,
+  disabled = false,
+  ariaLabel,
+  className = '',
+  emptyLabel = '未配置',
+  showSelectedIcon = false,
+  menuMinWidth = 220,
+  onOpenChange,
+}: QuickSelectProps) {
+  const [isOpen, setIsOpen] = useState(false)
+  const trigger = useRef<HTMLButtonElement>(null)
+  const list = useRef<HTMLDivElement>(null)
+  const layerId = useId()
+  const current = options.find((option) => option.value === value)
+
+  const change = (open: boolean) => {
+    setIsOpen(open)
+    onOpenChange?.(open)
+  }
+  const close = () => {
+    change(false)
+    trigger.current?.focus()
+  }
+  useShortcutLayer(isOpen, {
+    id: `quick-select-${layerId}`,
+    type: 'transient',
+    scope: 'app',
+    blocksLowerScopes: false,
+    dismiss: close,
+  })
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: more options need more room.
+  useLayoutEffect(() => {
+    if (!isOpen) return
+    const place = () => {
+      if (trigger.current && list.current) placeList(list.current, trigger.current, menuMinWidth)
+    }
+    place()
+    const end = new AbortController()
+    const options = { capture: true, signal: end.signal }
+    window.addEventListener('resize', place, options)
+    window.addEventListener('scroll', place, options)
+    return () => end.abort()
+  }, [isOpen, menuMinWidth, options.length])
+
+  useEffect(() => {
+    if (!isOpen) return
+    const selected = list.current?.querySelector<HTMLElement>('[aria-selected="true"]')
+    ;(selected ?? list.current?.querySelector('button'))?.focus()
+    const closeOutside = (event: MouseEvent) => {
+      const target = event.target as Node
+      if (trigger.current?.contains(target) || list.current?.contains(target)) return
+      setIsOpen(false)
+      onOpenChange?.(false)
+    }
+    document.addEventListener('mousedown', closeOutside, true)
+    return () => document.removeEventListener('mousedown', closeOutside, true)
+  }, [isOpen, onOpenChange])
+
+  return (
+    <>
+      <button
+        ref={trigger}
+        id={id}
+        type="button"
+        className={`select ${className}`}
+        disabled={disabled || options.length === 0}
+        aria-label={ariaLabel}
+        aria-haspopup="listbox"
+        aria-expanded={isOpen}
+        onClick={() => change(!isOpen)}
+      >
+        {showSelectedIcon && current?.icon}
+        <span className="truncate">{current?.label ?? (options.length === 0 ? emptyLabel : '')}</span>
+        <Icon icon={ChevronDown} />
+      </button>
+      {isOpen &&
+        options.length > 0 &&
+        createPortal(
+          <div
+            ref={list}
+            role="listbox"
+            tabIndex={-1}
+            aria-label={ariaLabel}
+            className="menu quick-select-list"
+            onKeyDown={moveFocus}
+          >
+            {options.map((option) => (
+              <button
+                type="button"
+                role="option"
+                key={option.value}
+                className="row"
+                aria-selected={option.value === value}
+                onClick={() => {
+                  onChange(option.value)
+                  close()
+                }}
+              >
+                {option.icon}
+                <span className="grow">
+                  <span className="truncate">{option.label}</span>
+                  {option.description && <span className="meta truncate">{option.description}</span>}
+                </span>
+                {option.value === value && <Icon icon={Check} small />}
+              </button>
+            ))}
+          </div>,
+          document.body,
+        )}
+    </>
+  )
+}
+
+/** Below the trigger when there is room, else above it. */
+function placeList(list: HTMLElement, trigger: HTMLElement, minWidth: number): void {
+  const anchor = trigger.getBoundingClientRect()
+  const width = Math.max(anchor.width, minWidth)
+  const isBelow = anchor.bottom + EDGE + list.offsetHeight <= innerHeight
+  list.style.width = `${width}px`
+  list.style.left = `${Math.max(Math.min(anchor.left, innerWidth - width - EDGE), EDGE)}px`
+  list.style.top = isBelow ? `${anchor.bottom + GAP}px` : 'auto'
+  list.style.bottom = isBelow ? 'auto' : `${innerHeight - anchor.top + GAP}px`
+}

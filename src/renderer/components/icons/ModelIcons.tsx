@@ -1,0 +1,94 @@
+import type { ReactNode } from 'react'
+
+export interface ModelIconProps {
+  /** In pixels. */
+  size?: number
+  className?: string
+}
+
+/** The square in which every model icon is drawn, in the colour of the text. */
+export function ModelIconFrame({ size = 16, className, children }: ModelIconProps & { children: ReactNode }) {
+  return (
+    <svg
+      className={className}
+      width={size}
+      height={size}
+      viewBox="0 0 24 24"
+      fill="none"
+      strokeLinecap="round"
+      strokeLinejoin="round"
+      aria-hidden="true"
+    >
+      {children}
+    </svg>
+  )
+}
+
+export function GeminiIcon(props: ModelIconProps) {
+  return (
+    <ModelIconFrame {...props}>
+      <path
+        fill="currentColor"
+        d="M12 1.5c.7 5.9 4.6 9.8 10.5 10.5C16.6 12.7 12.7 16.6 12 22.5 11.3 16.6 7.4 12.7 1.5 12 7.4 11.3 11.3 7.4 12 1.5Z"
+      />
+    </ModelIconFrame>
+  )
+}
+
+export function SeedreamIcon(props: ModelIconProps) {
+  return (
+    <ModelIconFrame {...props}>
+      <path
+        stroke="currentColor"
+        strokeWidth="1.5"
+        d="M11 4c.6 5 3.4 7.9 8.5 8.5-5.1.6-7.9 3.5-8.5 8.5-.6-5-3.4-7.9-8.5-8.5C7.6 11.9 10.4 9 11 4Z"
+      />
+      <circle cx="19.5" cy="4.5" r="2" fill="currentColor" opacity=".7" />
+    </ModelIconFrame>
+  )
+}
+
+export function GrokIcon(props: ModelIconProps) {
+  return (
+    <ModelIconFrame {...props}>
+      <path
+        stroke="currentColor"
+        strokeWidth="1.8"
+        d="M4.5 4.5 13 15.5c3 3.5 7.5 1 7.5-3.5 0-1.7-.5-3.2-1.4-4.5"
+      />
+      <path stroke="currentColor" strokeWidth="1.8" d="M4 20.5 20 3.5" />
+    </ModelIconFrame>
+  )
+}
+
+export function SeedanceIcon(props: ModelIconProps) {
+  return (
+    <ModelIconFrame {...props}>
+      <path fill="currentColor" opacity=".9" d="M11 3C5 5.5 2.5 11 5 20.5 10 17 12.5 11 11 3Z" />
+      <path fill="currentColor" opacity=".55" d="M13 3c6 2.5 8.5 8 6 17.5C14 17 11.5 11 13 3Z" />
+    </ModelIconFrame>
+  )
+}
+
+export function ImageModelIcon(props: ModelIconProps) {
+  return (
+    <ModelIconFrame {...props}>
+      <g stroke="currentColor" strokeWidth="1.6">
+        <rect x="3" y="4" width="18" height="16" rx="2.5" />
+        <circle cx="8.5" cy="9.5" r="1.6" />
+        <path d="m3.5 17.5 4.7-4.2 3.3 3 4.2-4.8 5 5.3" />
+      </g>
+    </ModelIconFrame>
+  )
+}
+
+export function VideoModelIcon(props: ModelIconProps) {
+  return (
+    <ModelIconFrame {...props}>
+      <g stroke="currentColor" strokeWidth="1.6">
+        <rect x="2.5" y="6" width="13" height="12" rx="2.5" />
+        <path d="m15.5 10.5 6-3.5v10l-6-3.5" />
+      </g>
+    </ModelIconFrame>
+  )
+}

@@ -1,0 +1,10 @@
+import { expect, test } from 'vitest'
+import { removeEnclosed } from './enclosed-text.ts'
+
+test('marks without an end cost no time', () => {
+  const start = performance.now()
+  const open = '[x:'.repeat(100_000)
+  expect(removeEnclosed(`a[x:1]b${open}`, /\[x:[^\]]*\]/g, ']')).toBe(`ab${open}`)
+  expect(removeEnclosed(open, /\[x:[^\]]*\]/g, ']')).toBe(open)
+  expect(performance.now() - start).toBeLessThan(1000)
+})
