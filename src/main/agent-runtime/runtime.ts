@@ -52,7 +52,6 @@ export class AgentRuntime {
   readonly #systemPrompt = new SystemPromptState(() => this.#buildSystemPrompt())
 
   #fastMode = false
-  #skipHistory = false
 
   /** Settles when the agent can be used. A failed start is final. */
   #ready: Promise<void>
@@ -333,16 +332,6 @@ export class AgentRuntime {
 
   cleanupOrphanedToolCalls(errorMessage?: string): ToolCleanupStats {
     return cleanupRuntimeToolMessages(this.#instanceManager.agent?.state.messages ?? [], errorMessage)
-  }
-
-  /** For the gateway, which doesn't save a message while this is set. */
-  setSkipHistory(skip: boolean): void {
-    logger.info(`📝 跳过历史记录: ${skip}`)
-    this.#skipHistory = skip
-  }
-
-  getSkipHistory(): boolean {
-    return this.#skipHistory
   }
 
   getSessionId(): string {

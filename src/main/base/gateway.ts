@@ -89,6 +89,8 @@ export interface ConversationHistories {
     cacheHitRate?: number,
     stopReason?: string,
     id?: string,
+    /** Of the question, when a later one may have come meanwhile. */
+    roundN?: number,
   ): Promise<SessionMessage>
   clearSession(tabId: string): Promise<void>
   copySession(sourceTabId: string, targetTabId: string): Promise<void>

@@ -52,6 +52,7 @@ export class SessionManager extends SessionStore implements ConversationHistorie
     cacheHitRate?: number,
     stopReason?: string,
     id?: string,
+    roundN?: number,
   ): Promise<SessionMessage> {
     // What the model thought is never stored.
     const executionSteps = steps?.filter((step) => step.toolName !== 'thinking')
@@ -66,6 +67,7 @@ export class SessionManager extends SessionStore implements ConversationHistorie
       modelId,
       cacheHitRate,
       stopReason,
+      roundN,
     }
     return executionSteps?.some((step) => getStepFileChanges(step).length > 0)
       ? this.appendAssistantMessageWithCompaction(tabId, message)

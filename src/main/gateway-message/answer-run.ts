@@ -1,0 +1,252 @@
+import { isToolPairingError } from '#main/agent-runtime/model-errors.ts'
+import type { AgentRuntime } from '#main/agent-runtime/runtime.ts'
+import type { ConversationHistories } from '#main/base/gateway.ts'
+import type { ModelUsageBillingService } from '#main/billing/model-usage-billing-service.ts'
+import type { MessageHandlerHost } from '#main/gateway/contract.ts'
+import { getTerminalTaskFailure } from '#main/notifications/notice-texts.ts'
+import type { TaskNotificationRun } from '#main/notifications/task-notification-run.ts'
+import { removeAppendedNotices } from '#shared/utils/appended-notices.ts'
+import { getErrorMessage } from '#shared/utils/errors.ts'
+import { generateMessageId } from '#shared/utils/identifiers.ts'
+import { createLogger } from '#shared/utils/logger.ts'
+import type { ExecutionStep } from '#types/execution-step.ts'
+import type { StreamEvent } from '#types/stream-event.ts'
+import type { AnswerEvents } from './answer-events.ts'
+import type { AutoTitles } from './auto-titles.ts'
+import type { MessageTurn } from './message-turn.ts'
+
+const logger = createLogger('MessageHandler')
+
+export interface AnswerServices {
+  host: MessageHandlerHost
+  events: AnswerEvents
+  billing: ModelUsageBillingService
+  titles: AutoTitles
+}
+
+export interface AnswerRequest {
+  /** For the agent, with everything that its sender appended. */
+  content: string
+  /** When the user sent it. Unknown of queued messages and of repeated ones. */
+  sentAt?: number
+  /** The id under which the page shows the message. */
+  userMessageId?: string
+  /** The history keeps only the answer. */
+  skipHistory?: boolean
+  notice?: TaskNotificationRun
+}
+
+/** What is told and saved of an answer besides its text. */
+type AnswerFacts = Pick<StreamEvent, 'executionSteps' | 'totalDuration' | 'modelId' | 'cacheHitRate'>
+
+type Interruption = '用户停止(流式中)' | '用户停止(Generator后)' | '错误中断'
+
+/** One try at answering a message: streams the answer out and does all that its end asks for. */
+export class AnswerRun {
+  /** The answer's. */
+  readonly messageId = generateMessageId()
+  /** The round of the history that the question has opened. */
+  roundN: number | undefined
+  /** Additions that the page shows already, and that will come again in the answer's text. */
+  readonly pendingSupplementaryEchoes: string[] = []
+  /** Settles when the run has nothing left to save. */
+  readonly saved: Promise<void>
+
+  readonly #services: AnswerServices
+  readonly #turn: MessageTurn
+  readonly #runtime: AgentRuntime
+  readonly #request: AnswerRequest
+  readonly #startTime = Date.now()
+  readonly #reportSaved: () => void
+  #answer = ''
+  /** As this run saw them last: the agent may be busy with the next message by the time they are saved. */
+  #steps: ExecutionStep[] = []
+  #isAnswerSaved = false
+
+  constructor(services: AnswerServices, turn: MessageTurn, runtime: AgentRuntime, request: AnswerRequest) {
+    this.#services = services
+    this.#turn = turn
+    this.#runtime = runtime
+    this.#request = request
+    const { promise, resolve } = Promise.withResolvers<void>()
+    this.saved = promise
+    this.#reportSaved = resolve
+  }
+
+  /** False when the answer was stopped. Fails when the agent does; all that there was is saved then. */
+  async execute(): Promise<boolean> {
+    try {
+      const question = await this.#saveQuestion()
+      const interruption = await this.#streamText()
+      if (interruption) await this.#finishInterrupted(interruption)
+      else await this.#complete(question)
+      return !interruption
+    } catch (error) {
+      await this.#finishFailed(error)
+      throw error
+    } finally {
+      this.#reportSaved()
+    }
+  }
+
+  /** Answers the question as the user wrote it. */
+  async #saveQuestion(): Promise<string> {
+    const { content, sentAt, userMessageId, skipHistory } = this.#request
+    const question = removeAppendedNotices(content)
+    // A new agent first reads the saved history, to which this message must not belong yet.
+    await this.#runtime.waitUntilReady()
+    const sessions = this.#getSessions()
+    if (!sessions || skipHistory) return question
+
+    const { tabId: sessionId } = this.#turn
+    const { roundN } = await sessions.saveUserMessage(sessionId, question, sentAt, userMessageId)
+    this.roundN = roundN
+    if (roundN !== undefined && userMessageId) {
+      const metadata = { messageId: userMessageId, content: '', metadataOnly: true, sessionId, roundN }
+      this.#services.host.pageEvents.send('message:stream', { ...metadata, done: true, role: 'user' })
+    }
+    return question
+  }
+
+  /** Nothing is saved of scheduled tasks, nor for a conversation that is gone. */
+  #getSessions(): ConversationHistories | undefined {
+    const { tabId, isDiscarded } = this.#turn
+    return isDiscarded || tabId.startsWith('task-tab-') ? undefined : this.#services.host.getSessionManager()
+  }
+
+  /** Answers how the text was cut short, if it was. */
+  async #streamText(): Promise<Interruption | undefined> {
+    this.#runtime.setExecutionStepCallback((steps) => this.#updateSteps(steps))
+    // The stop may have come before the start.
+    if (this.#turn.isDiscarded || this.#runtime.isRuntimeDestroyed()) return '用户停止(流式中)'
+    for await (const chunk of this.#runtime.sendMessage(this.#request.content)) {
+      if (this.#runtime.isRuntimeDestroyed()) return '用户停止(流式中)'
+      this.#answer += chunk
+      const content = this.#removeShownAddition(chunk)
+      if (content) this.#send({ content, done: false })
+    }
+    if (this.#runtime.isRuntimeDestroyed()) return '用户停止(Generator后)'
+    this.#turn.isTextComplete = true
+    return undefined
+  }
+
+  #updateSteps(executionSteps: ExecutionStep[]): void {
+    const { messageId, roundN } = this
+    this.#steps = executionSteps
+    this.#request.notice?.observeExecutionSteps(executionSteps)
+    this.#services.events.sendSteps({ messageId, executionSteps, sessionId: this.#turn.tabId, roundN })
+  }
+
+  #removeShownAddition(chunk: string): string {
+    const [addition] = this.pendingSupplementaryEchoes
+    if (!addition || !chunk.startsWith(addition)) return chunk
+    this.pendingSupplementaryEchoes.shift()
+    return chunk.slice(addition.length)
+  }
+
+  #send(event: Pick<StreamEvent, 'content' | 'done'> & AnswerFacts & { sentAt?: number }): void {
+    const { messageId, roundN } = this
+    const sessionId = this.#turn.tabId
+    this.#services.events.sendStream({ messageId, isSubAgentResult: false, sessionId, roundN, ...event })
+  }
+
+  #sendClosingEvent(facts: AnswerFacts): void {
+    this.#send({ content: '', done: true, ...facts, sentAt: this.#request.sentAt })
+  }
+
+  #getFacts(): Required<Pick<AnswerFacts, 'executionSteps' | 'totalDuration'>> & AnswerFacts {
+    return {
+      executionSteps: this.#steps,
+      totalDuration: Date.now() - this.#startTime,
+      modelId: this.#runtime.getModelId(),
+      cacheHitRate: this.#runtime.getAccumulatedCacheHitRate(),
+    }
+  }
+
+  async #complete(question: string): Promise<void> {
+    const { host, billing, titles } = this.#services
+    const { tabId } = this.#turn
+    const answer = this.#answer
+    // What follows may give the runtime another model, or another message.
+    const facts = this.#getFacts()
+    const isStopped = this.#runtime.wasAbortedByUser()
+    this.#sendClosingEvent(facts)
+    const settlement = billing
+      .settleCompleted(this.#runtime, this.#describeUsage('正常'))
+      .catch((error) => logger.error('❌ 用量结算失败:', error))
+
+    await host.checkAndApplyPendingReset()
+    if (answer.trim()) {
+      const isSaved = await this.#saveAnswer(answer, facts)
+      this.#reportSaved()
+      if (isSaved) titles.schedule(tabId, this.roundN, question, answer)
+      await host
+        .sendResponseToConnector(tabId, answer)
+        .catch((error) => logger.error('❌ 发送响应到连接器失败:', error))
+    }
+    this.#reportSaved()
+    const failure = getTerminalTaskFailure(answer)
+    this.#request.notice?.complete(isStopped ? 'cancelled' : failure ? 'failed' : 'success', failure)
+    await settlement
+  }
+
+  async #finishInterrupted(reason: Interruption): Promise<void> {
+    this.#settleInterrupted(reason)
+    const facts = await this.#saveInterrupted(reason)
+    this.#sendClosingEvent(facts ?? { totalDuration: Date.now() - this.#startTime })
+    this.#request.notice?.complete('cancelled')
+  }
+
+  async #finishFailed(error: unknown): Promise<void> {
+    this.#settleInterrupted('错误中断')
+    try {
+      await this.#saveInterrupted('错误中断', 'error')
+    } catch (saveError) {
+      logger.error('❌ 保存中断的回答失败:', saveError)
+    }
+    // The next request would meet the same refusal. Any other failure leaves the transcript to the prompt caches.
+    if (isToolPairingError(getErrorMessage(error))) this.#runtime.cleanupOrphanedToolCalls()
+  }
+
+  #describeUsage(reason: string) {
+    const { sentAt } = this.#request
+    const { tabId: sessionId } = this.#turn
+    return { sessionId, sentAt, startTime: this.#startTime, response: this.#answer, reason }
+  }
+
+  /** Reads the usage at once, but neither the saving nor the page waits for the quota service. */
+  #settleInterrupted(reason: Interruption): void {
+    this.#services.billing
+      .settleInterruptedOnce(this.#runtime, this.#describeUsage(reason))
+      .catch((error) => logger.error('❌ 中断用量结算失败:', error))
+  }
+
+  /** Answers what was saved, if there was anything. */
+  async #saveInterrupted(reason: Interruption, stopReason?: string): Promise<AnswerFacts | undefined> {
+    const text = this.#answer.trim()
+    if (!text && this.#steps.length === 0) return undefined
+    const facts = this.#getFacts()
+    const isSaved = await this.#saveAnswer(text || `[已中断: ${reason}]`, facts, stopReason)
+    return isSaved ? facts : undefined
+  }
+
+  async #saveAnswer(text: string, facts: AnswerFacts, stopReason?: string): Promise<boolean> {
+    const sessions = this.#getSessions()
+    if (!sessions || this.#isAnswerSaved) return false
+    const { executionSteps, totalDuration, modelId, cacheHitRate } = facts
+    await sessions.saveAssistantMessage(
+      this.#turn.tabId,
+      text,
+      executionSteps,
+      totalDuration,
+      this.#request.sentAt,
+      modelId,
+      cacheHitRate,
+      stopReason,
+      this.messageId,
+      this.roundN,
+    )
+    this.#isAnswerSaved = true
+    return true
+  }
+}
