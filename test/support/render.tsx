@@ -50,6 +50,8 @@ export async function renderPage(element: ReactNode): Promise<RenderedPage> {
     press: (key, fields) =>
       actAndSettle(() => {
         const event = new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true, ...fields })
+        // The simulated page takes every Alt for AltGraph.
+        event.getModifierState = () => false
         ;(document.activeElement ?? document.body).dispatchEvent(event)
       }),
     render: (element) => actAndSettle(() => root.render(element)),

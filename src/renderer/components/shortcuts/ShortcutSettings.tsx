@@ -1,0 +1,168 @@
+import { Search } from 'lucide-react'
+import { useState, useSyncExternalStore } from 'react'
+import { Icon } from '#renderer/components/icons/Icon.tsx'
+import { Empty } from '#renderer/components/ui/Empty.tsx'
+import { formatKeyCombo } from '#renderer/shortcuts/key-combo.ts'
+import type { CommandBinding, KeybindingStore } from '#renderer/shortcuts/keybinding-store.ts'
+import { getCommand, getCommandTitle } from '#renderer/shortcuts/shortcut-commands.ts'
+import { useShortcutContext, useShortcuts } from '#renderer/shortcuts/use-shortcuts.ts'
+import { getLanguage } from '#renderer/text/language.ts'
+import { translate } from '#renderer/text/translate.ts'
+import { type KeyCapture, ShortcutSettingsRow } from './ShortcutSettingsRow.tsx'
+import { findShortcutConflict, type ShortcutConflict } from './shortcut-conflict.ts'
+import './shortcut-settings.css'
+
+const text = (name: string, parameters?: Record<string, string | number>) =>
+  translate(`shortcut.settings.${name}`, parameters)
+
+/** Every binding with its keys, which the user can change for the system in front of them. */
+export function ShortcutSettings() {
+  const { keybindings } = useShortcuts()
+  useSyncExternalStore(keybindings.subscribe, keybindings.getSnapshot)
+  const [query, setQuery] = useState('')
+  const [capture, setCapture] = useState<KeyCapture>()
+  const [message, setMessage] = useState('')
+  const [pending, setPending] = useState<{ conflict: ShortcutConflict; keys: string[] }>()
+  useShortcutContext({ shortcutCaptureActive: capture !== undefined }, { shortcutCaptureActive: false })
+
+  const { isEditable } = keybindings
+  const bindings = findBindings(keybindings, query)
+
+  const endCapture = (message = '') => {
+    setCapture(undefined)
+    setPending(undefined)
+    setMessage(message)
+  }
+  const save = async () => {
+    const binding = capture && keybindings.getBinding(capture.bindingId)
+    if (!binding || !capture.keys) return
+    const present = capture.mode === 'add' ? keybindings.getEffectiveKeys(binding) : []
+    const keys = [...present, capture.keys]
+    const conflict = findShortcutConflict(keybindings, binding.id, capture.keys)
+    if (conflict) {
+      const other = keybindings.getBinding(conflict.bindingId)
+      setPending({ conflict, keys })
+      setMessage(
+        text('conflict', {
+          shortcut: formatKeyCombo(capture.keys, keybindings.os),
+          command: other ? getBindingTitle(other) : conflict.bindingId,
+        }),
+      )
+      return
+    }
+    await keybindings.setOverride(binding.id, keys).then(
+      () => endCapture(text('saved')),
+      () => setMessage(text('save_failed')),
+    )
+  }
+  const replaceConflict = async () => {
+    if (!capture || !pending) return
+    const { conflict, keys } = pending
+    await keybindings.replaceConflict(capture.bindingId, keys, conflict.bindingId, conflict.key).then(
+      () => endCapture(text('conflict_replaced')),
+      () => setMessage(text('replace_failed')),
+    )
+  }
+  const restoreAll = () =>
+    keybindings.resetAll().then(
+      () => endCapture(text('reset_all_success')),
+      () => setMessage(text('reset_failed')),
+    )
+
+  return (
+    <section className="shortcut-settings" aria-label={text('aria_label')}>
+      <h2>{translate('settings.shortcuts')}</h2>
+      <p>{text(isEditable ? 'description_editable' : 'description_readonly')}</p>
+      <div className="tools">
+        <span className="input">
+          <Icon icon={Search} />
+          <input
+            type="search"
+            aria-label={text('search_placeholder')}
+            placeholder={text('search_placeholder')}
+            value={query}
+            onChange={(event) => setQuery(event.target.value)}
+          />
+        </span>
+        <span className="meta num">{text('result_count', { count: bindings.length })}</span>
+        <button type="button" className="btn quiet" disabled={!isEditable} onClick={restoreAll}>
+          {text('reset_all')}
+        </button>
+      </div>
+      {bindings.length === 0 ? (
+        <Empty title={text('empty_title')}>{text('empty_description')}</Empty>
+      ) : (
+        <table className="table">
+          <thead>
+            <tr>
+              <th>{text('column_command')}</th>
+              <th>{text('column_shortcut')}</th>
+              <th>{text('column_scope')}</th>
+              <td />
+            </tr>
+          </thead>
+          <tbody>
+            {bindings.map((binding) => (
+              <ShortcutSettingsRow
+                key={binding.id}
+                binding={binding}
+                title={getBindingTitle(binding)}
+                capture={capture?.bindingId === binding.id ? capture : undefined}
+                onCapture={(capture, message = '') => {
+                  setCapture(capture)
+                  setMessage(message)
+                  if (!message) setPending(undefined)
+                }}
+                onSave={save}
+              />
+            ))}
+          </tbody>
+        </table>
+      )}
+      <div role="status">
+        {message && (
+          <div className="notice">
+            <span className="grow">{message}</span>
+            {pending && (
+              <>
+                <button type="button" className="btn sm" onClick={replaceConflict}>
+                  {text('replace_conflict')}
+                </button>
+                <button
+                  type="button"
+                  className="btn quiet sm"
+                  onClick={() => {
+                    setPending(undefined)
+                    setMessage('')
+                  }}
+                >
+                  {text('cancel')}
+                </button>
+              </>
+            )}
+          </div>
+        )}
+      </div>
+    </section>
+  )
+}
+
+function findBindings(keybindings: KeybindingStore, query: string): CommandBinding[] {
+  const wanted = query.trim().toLocaleLowerCase()
+  return keybindings.getAllBindings().filter((binding) => {
+    const keys = keybindings.getEffectiveKeys(binding)
+    const labels = keys.map((key) => formatKeyCombo(key, keybindings.os))
+    const { id, title } = getCommand(binding.commandId)
+    const searched = [getBindingTitle(binding), title, id, ...keys, ...labels].join(' ')
+    return searched.toLocaleLowerCase().includes(wanted)
+  })
+}
+
+/** Some bindings of one command are named after their payload. */
+function getBindingTitle({ commandId, payload = {} }: CommandBinding): string {
+  const { tab, slot } = payload
+  const page = commandId === 'app.settings.open' && tab !== 'quickstart' ? `.${tab}` : ''
+  const key = `shortcut.command.${commandId}${page}`
+  const title = translate(key, slot === undefined ? {} : { slot })
+  return title === key ? getCommandTitle(getCommand(commandId), getLanguage()) : title
+}
