@@ -3,7 +3,8 @@ import type { ModelConfigDraft, RecentFileAction } from '#types/config.ts'
 import type { WindowAnswer } from '#types/operations.ts'
 import type { ConfigDocument } from './config-document.ts'
 import { desktopMembers } from './desktop-members.ts'
-import { getBridge } from './host.ts'
+import { getBridge, isDesktopMode } from './host.ts'
+import { webMembers } from './web/web-members.ts'
 
 /** These functions of the bridge are for the desktop's own dialogs, or the client has others for them. */
 type BridgeOnly =
@@ -80,6 +81,7 @@ export type ApiClient = BridgeMembers & OwnMembers
 
 export const ApiClient = new Proxy({} as ApiClient, {
   get(_, name: string) {
+    if (!isDesktopMode()) return Reflect.get(webMembers, name)
     const member = Reflect.get(desktopMembers, name) ?? Reflect.get(getBridge(), name)
     // A bridge may lack an event; then it never comes.
     return member ?? (name.startsWith('on') ? () => () => {} : undefined)
