@@ -28,4 +28,9 @@ export class ShortcutLayerStack {
   getTop(): ShortcutLayer | undefined {
     return [...this.#layers.values()].at(-1)
   }
+
+  /** A menu above a dialog doesn't open what the dialog blocks. */
+  getBlocking(): ShortcutLayer | undefined {
+    return [...this.#layers.values()].findLast(({ blocksLowerScopes }) => blocksLowerScopes)
+  }
 }

@@ -100,7 +100,7 @@ it('the layer opened last gets Escape; a blocking one lets through only its own 
   layers.register({ ...modal, id: 'menu', type: 'contextMenu', blocksLowerScopes: false, dismiss })
   expect(press('#chat', 'Escape')).toBe('blocked, swallowed')
   expect(dismiss).toHaveBeenCalledOnce()
-  expect(press('#chat', 'Ctrl+N')).toBe('agent.create, swallowed')
+  expect(press('#chat', 'Ctrl+N')).toBe('blocked, swallowed')
 })
 
 it('a held key runs its command once; a key of an input method or of a recording runs nothing', async () => {

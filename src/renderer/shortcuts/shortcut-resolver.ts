@@ -36,10 +36,10 @@ export class ShortcutResolver {
     if (event.isComposing || context.isComposing || context.shortcutCaptureActive)
       return { status: 'noMatch' }
 
-    const layer = this.#layers.getTop()
-    if (layer && event.key === 'Escape') {
+    const top = this.#layers.getTop()
+    if (top && event.key === 'Escape') {
       consume(event)
-      layer.dismiss?.()
+      top.dismiss?.()
       return { status: 'blocked' }
     }
 
@@ -52,7 +52,8 @@ export class ShortcutResolver {
     const available = matched.filter((binding) => this.#keybindings.isAvailable(binding))
     if (available.length === 0) return { status: 'passThrough' }
 
-    const reachable = layer?.blocksLowerScopes
+    const layer = this.#layers.getBlocking()
+    const reachable = layer
       ? available.filter(
           (binding) =>
             binding.scope === layer.scope || this.#commands.isOwnedByLayer(binding.commandId, layer.id),

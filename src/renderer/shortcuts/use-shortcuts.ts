@@ -1,4 +1,5 @@
-import { createContext, useContext, useEffect, useLayoutEffect, useRef, useSyncExternalStore } from 'react'
+import { createContext, useContext, useEffect, useSyncExternalStore } from 'react'
+import { useLatest } from '#renderer/state/use-latest.ts'
 import type {
   CommandExecutor,
   CommandHandler,
@@ -95,13 +96,4 @@ export function useShortcutContext(values: ShortcutContextValues, restored?: Sho
 export function useShortcutContextValue<Key extends keyof ShortcutContext>(key: Key): ShortcutContext[Key] {
   const { context } = useShortcuts()
   return useSyncExternalStore(context.subscribe, () => context.getSnapshot()[key])
-}
-
-/** What was given at the last drawing, for callbacks that outlive it. */
-export function useLatest<Value>(value: Value): { readonly current: Value } {
-  const latest = useRef(value)
-  useLayoutEffect(() => {
-    latest.current = value
-  })
-  return latest
 }

@@ -1,5 +1,5 @@
 import { useEffect, useLayoutEffect, useRef } from 'react'
-import { useLatest } from '#renderer/shortcuts/use-shortcuts.ts'
+import { useLatest } from '#renderer/state/use-latest.ts'
 import './tooltip.css'
 
 interface TooltipBoxProps {

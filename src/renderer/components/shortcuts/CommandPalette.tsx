@@ -2,7 +2,7 @@ import { Search } from 'lucide-react'
 import { type KeyboardEvent, useEffect, useId, useState } from 'react'
 import { createPortal } from 'react-dom'
 import { Icon } from '#renderer/components/icons/Icon.tsx'
-import { CloseButton } from '#renderer/components/ui/Dialog.tsx'
+import { CloseButton } from '#renderer/components/ui/CloseButton.tsx'
 import { useFocusTrap } from '#renderer/components/ui/use-focus-trap.ts'
 import type { ShortcutCommand } from '#renderer/shortcuts/shortcut-command.ts'
 import { getCommandTitle, SHORTCUT_COMMANDS } from '#renderer/shortcuts/shortcut-commands.ts'
@@ -45,6 +45,7 @@ export function CommandPalette({ onClose }: { onClose: () => void }) {
     void commands.execute(command.id)
   }
   const chooseByKey = (event: KeyboardEvent) => {
+    if (event.nativeEvent.isComposing) return
     const step = { ArrowDown: 1, ArrowUp: -1 }[event.key]
     const command = found[selected]
     if (step) setSelected(found.length && (selected + step + found.length) % found.length)

@@ -3,8 +3,9 @@ import { type ReactNode, type SyntheticEvent, useEffect, useLayoutEffect } from 
 import { createPortal } from 'react-dom'
 import { Icon } from '#renderer/components/icons/Icon.tsx'
 import type { ShortcutScopeName } from '#renderer/shortcuts/shortcut-context.ts'
-import { useLatest, useShortcutLayer } from '#renderer/shortcuts/use-shortcuts.ts'
+import { useShortcutLayer } from '#renderer/shortcuts/use-shortcuts.ts'
 import { sendPageEvent } from '#renderer/state/page-events.ts'
+import { useLatest } from '#renderer/state/use-latest.ts'
 import { moveFocus } from './move-focus.ts'
 import { useFocusTrap } from './use-focus-trap.ts'
 

@@ -1,10 +1,8 @@
-import { X } from 'lucide-react'
 import { type CSSProperties, type ReactNode, useId } from 'react'
 import { createPortal } from 'react-dom'
-import { Icon } from '#renderer/components/icons/Icon.tsx'
 import type { ShortcutLayer } from '#renderer/shortcuts/shortcut-layer.ts'
 import { useShortcutLayer } from '#renderer/shortcuts/use-shortcuts.ts'
-import { getLanguage } from '#renderer/text/language.ts'
+import { CloseButton } from './CloseButton.tsx'
 import { useFocusTrap } from './use-focus-trap.ts'
 
 interface DialogProps {
@@ -67,18 +65,5 @@ export function Dialog({
       </div>
     </div>,
     document.body,
-  )
-}
-
-export function CloseButton({ onClick, label }: { onClick: () => void; label?: string }) {
-  return (
-    <button
-      type="button"
-      className="icon-btn"
-      aria-label={label ?? (getLanguage() === 'zh' ? '关闭' : 'Close')}
-      onClick={onClick}
-    >
-      <Icon icon={X} />
-    </button>
   )
 }
