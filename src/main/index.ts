@@ -6,6 +6,9 @@ import { createDesktopShell } from '#main/shell/index.ts'
 import { getErrorMessage } from '#shared/utils/errors.ts'
 import { createLogger } from '#shared/utils/logger.ts'
 
+// An empty one would lead every file of ours into the folder in which the program was started.
+if (process.env.HOME === '') delete process.env.HOME
+
 const logger = createLogger('Main')
 const shell = createDesktopShell()
 let mainWindow: ShellWindow | undefined

@@ -320,7 +320,7 @@ test.each(['works', 'hangs'])('a browser that %s ends with its host, however tha
   const browser = browserProcess()
   if (state === 'hangs') process.kill(browser, 'SIGSTOP')
   other.kill('SIGKILL')
-  await expect.poll(() => isRunning(browser), { timeout: 5000 }).toBe(false)
+  await expect.poll(() => isRunning(browser)).toBe(false)
 })
 
 /** The browser notes itself in its profile's lock. */

@@ -1,5 +1,5 @@
 import { setTimeout as delay } from 'node:timers/promises'
-import type { Browser } from 'playwright-core'
+import type { Browser, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { createKorvaneHome } from '#test/support/korvane.ts'
 
@@ -17,8 +17,16 @@ test('a saved setting is there after a restart, even without a display; SIGTERM 
   expect(home.processes()).toEqual([])
 
   const second = await home.start({ DISPLAY: '' })
-  const nameField = (await second.page()).getByLabel('怎么称呼你')
-  await expect.poll(() => nameField.inputValue()).toBe('Ada')
+  const hidden = await second.page()
+  await expect.poll(() => hidden.getByLabel('怎么称呼你').inputValue()).toBe('Ada')
+
+  // The display of a later start is taken over.
+  const hiddenEnds = hidden.waitForEvent('close')
+  await (await home.start()).end()
+  await hiddenEnds
+  const shown = await second.page()
+  const isHeadless = (of: Page) => of.evaluate(() => navigator.userAgent.includes('Headless'))
+  expect(await isHeadless(shown)).toBe(process.env.DISPLAY === undefined)
 })
 
 test('a second start brings back the window that was closed or whose browser was killed', async () => {

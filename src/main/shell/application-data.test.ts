@@ -1,18 +1,14 @@
-import { mkdtempSync, rmSync, statSync } from 'node:fs'
-import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { applicationDataFolder } from './application-data.ts'
 
-let home: string
+const home = '/home/ada'
 
 beforeEach(() => {
-  home = mkdtempSync(path.join(tmpdir(), 'korvane-home-'))
   vi.stubEnv('HOME', home)
 })
 afterEach(() => {
   vi.unstubAllEnvs()
-  rmSync(home, { recursive: true })
 })
 
 test.each([
@@ -25,7 +21,5 @@ test.each([
   const environment = Object.fromEntries(
     Object.entries(variables).map(([name, value]) => [name, value.replace('<home>', home)]),
   )
-  const folder = applicationDataFolder(platform, environment)
-  expect(folder).toBe(path.join(home, expected))
-  expect(statSync(folder).mode & 0o777).toBe(0o700)
+  expect(applicationDataFolder(platform, environment)).toBe(path.join(home, expected))
 })

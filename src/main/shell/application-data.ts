@@ -1,12 +1,9 @@
-import { mkdirSync } from 'node:fs'
 import { homedir } from 'node:os'
 import path from 'node:path'
 
-/** The folder for files that belong to the desktop application; created, for its user alone, when missing. */
+/** The folder for files that belong to the desktop application. */
 export function applicationDataFolder(platform = process.platform, environment = process.env): string {
-  const folder = path.join(applicationDataRoot(platform, environment), 'korvane')
-  mkdirSync(folder, { recursive: true, mode: 0o700 })
-  return folder
+  return path.join(applicationDataRoot(platform, environment), 'korvane')
 }
 
 function applicationDataRoot(platform: NodeJS.Platform, environment: NodeJS.ProcessEnv): string {

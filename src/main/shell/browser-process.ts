@@ -5,7 +5,7 @@ import { DevTools } from './devtools.ts'
 /** How long a browser may take to end before it is killed. */
 const END_TIMEOUT = 3000
 /** How much of its error output tells why a browser ended. */
-const LAST_LINES = 3
+const LONGEST_LAST_WORDS = 2000
 
 /** No address answers here: what the browser would fetch for itself stays unfetched. */
 const NOWHERE = 'https://127.0.0.1:9'
@@ -63,11 +63,11 @@ export function startBrowser(program: string, browserArguments: string[]): Brows
 
   let errorText = ''
   errorOutput?.on('data', (chunk) => {
-    errorText = `${errorText}${chunk}`.split('\n').slice(-LAST_LINES).join('\n')
+    errorText = `${errorText}${chunk}`.slice(-LONGEST_LAST_WORDS)
   })
   const ended = new Promise<string>((resolve) => {
     child.once('error', (error) => resolve(error.message))
-    child.once('exit', (code, signal) => resolve(signal ?? `exit code ${code}\n${errorText.trimEnd()}`))
+    child.once('exit', (code, signal) => resolve(signal ?? explainEnd(code, errorText)))
   })
 
   killWithHost(child)
@@ -82,6 +82,14 @@ export function startBrowser(program: string, browserArguments: string[]): Brows
       clearTimeout(timer)
     },
   }
+}
+
+function explainEnd(code: number | null, errorText: string): string {
+  if (errorText.includes('platform failed to initialize')) {
+    const { WAYLAND_DISPLAY, DISPLAY } = process.env
+    return `无法连接显示器 ${WAYLAND_DISPLAY || DISPLAY}`
+  }
+  return `exit code ${code}\n${errorText.trimEnd()}`
 }
 
 /** A browser that hangs doesn't notice the end of its host; a shell that waits for that then kills it. */

@@ -4,6 +4,8 @@ import { withTimeout } from '#shared/utils/waiting.ts'
 import { type BrowserProcess, startBrowser } from './browser-process.ts'
 import { messageFolderOf, prepareProfile } from './browser-profile.ts'
 import type { CancelableEvent, PageConsoleMessage, ShellWindow, WindowOptions } from './desktop-shell.ts'
+import { hasDisplay } from './display.ts'
+import { requireRecentBrowser } from './find-browser.ts'
 import { isAllowed, Listeners } from './listeners.ts'
 import type { PageServices } from './page-connection.ts'
 import { WindowPage } from './window-page.ts'
@@ -34,7 +36,7 @@ export class BrowserWindow implements ShellWindow {
   readonly #keepAlive = setInterval(() => {}, LONGEST_TIMER)
   /** A browser that waits for its page. */
   #prepared?: BrowserProcess
-  #shown?: { browser: BrowserProcess; page: WindowPage }
+  #shown?: { browser: BrowserProcess; page: WindowPage; isOnDisplay: boolean }
   #destruction?: Promise<void>
   #lastStep: Promise<unknown> = Promise.resolve()
 
@@ -52,7 +54,7 @@ export class BrowserWindow implements ShellWindow {
   /** A browser that doesn't start is logged, and leaves the window hidden. */
   show(): Promise<void> {
     return this.#inTurn(async () => {
-      if (this.#destruction || (await this.#isAnswering())) return
+      if (this.#destruction || (await this.#isUsable())) return
       if (this.#shown) await this.#endBrowser()
       let browser: BrowserProcess | undefined
       try {
@@ -67,14 +69,15 @@ export class BrowserWindow implements ShellWindow {
     })
   }
 
-  /** The user can't even close the window of a browser that hangs. */
-  async #isAnswering(): Promise<boolean> {
+  /** The user can't even close the window of a browser or page that hangs, nor see one that began without a display. */
+  async #isUsable(): Promise<boolean> {
     if (!this.#shown) return false
+    if (hasDisplay() && !this.#shown.isOnDisplay) return false
     try {
-      await withTimeout(this.#shown.browser.devTools.send('Browser.getVersion'), ANSWER_TIMEOUT)
+      await withTimeout(this.#shown.page.respond(), ANSWER_TIMEOUT)
       return true
     } catch (error) {
-      logger.warn('窗口的浏览器没有响应，重新启动:', getErrorMessage(error))
+      logger.warn('窗口没有响应，重新启动:', getErrorMessage(error))
       return false
     }
   }
@@ -87,11 +90,12 @@ export class BrowserWindow implements ShellWindow {
     page.loaded.add(() => this.#pageLoaded.call())
     page.failed.add((description) => this.#pageFailed.call(description))
     page.console.add((message) => this.#pageConsole.call(message))
-    this.#shown = { browser, page }
+    this.#shown = { browser, page, isOnDisplay: hasDisplay() }
     this.#prepared = undefined
     void page.closed.then(() => this.#handleClosed(page))
     void browser.ended.then((lastWords) => this.#handleEnded(page, lastWords))
-    const opened = Promise.race([page.open(), browser.ended])
+    const opening = Promise.all([requireRecentBrowser(browser.devTools), page.open()])
+    const opened = Promise.race([opening, browser.ended])
     await withTimeout(opened, OPEN_TIMEOUT, '浏览器没有响应，或不允许远程调试')
   }
 
@@ -216,8 +220,4 @@ export class BrowserWindow implements ShellWindow {
     this.#shown = undefined
     logger.error('窗口的浏览器意外结束，下次显示窗口时重新启动:', lastWords)
   }
-}
-
-export function hasDisplay(platform = process.platform, environment = process.env): boolean {
-  return platform !== 'linux' || Boolean(environment.DISPLAY || environment.WAYLAND_DISPLAY)
 }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { BrowserMissingError, type BrowserSearch, findBrowser } from './find-browser.ts'
+import { BrowserMissingError, type BrowserSearch, findBrowser, requireRecentBrowser } from './find-browser.ts'
 
 function find(platform: NodeJS.Platform, environment: NodeJS.ProcessEnv, ...files: string[]) {
   const search: BrowserSearch = { platform, environment, exists: (file) => files.includes(file) }
@@ -24,4 +24,12 @@ test('without a browser the error names the command that installs one', () => {
   expect(fedora).toThrow(BrowserMissingError)
   expect(fedora).toThrow('sudo dnf install chromium')
   expect(() => find('win32', {})).toThrow('winget install Google.Chrome')
+})
+
+test('a browser that is too old is named', async () => {
+  const check = (product: string) =>
+    requireRecentBrowser({ send: async <Result>() => ({ product }) as Result })
+  await check('Chrome/140.0.7339.80')
+  await check('HeadlessChrome/156.0.1')
+  await expect(check('Edg/99.0.1150.30')).rejects.toThrow('Edg/99.0.1150.30')
 })

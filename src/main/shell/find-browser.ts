@@ -1,5 +1,9 @@
 import { existsSync } from 'node:fs'
 import path from 'node:path'
+import type { DevTools } from './devtools.ts'
+
+/** The page uses what came with this version. */
+const OLDEST_VERSION = 140
 
 const LINUX_BROWSERS = [
   'google-chrome-stable',
@@ -62,6 +66,12 @@ export function findBrowser({
   throw new BrowserMissingError(
     `窗口需要 Chrome、Chromium 或 Edge，但未找到。请安装: ${command}（或用 KORVANE_BROWSER_PATH 指定其路径）`,
   )
+}
+
+export async function requireRecentBrowser(devTools: Pick<DevTools, 'send'>): Promise<void> {
+  const { product } = await devTools.send<{ product: string }>('Browser.getVersion')
+  if (Number.parseInt(product.replace(/^.*\//, ''), 10) >= OLDEST_VERSION) return
+  throw new Error(`浏览器版本过旧（${product}），请更新到 ${OLDEST_VERSION} 或更新版本`)
 }
 
 function browserFiles(

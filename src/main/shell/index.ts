@@ -1,10 +1,11 @@
 import path from 'node:path'
 import { createLogger } from '#shared/utils/logger.ts'
 import { applicationDataFolder } from './application-data.ts'
-import { BrowserWindow, hasDisplay } from './browser-window.ts'
+import { BrowserWindow } from './browser-window.ts'
 import { clipboard } from './clipboard.ts'
 import type { CancelableEvent, DesktopShell, ShellTray } from './desktop-shell.ts'
 import { selectFiles, selectFolder, selectSavePath } from './dialogs.ts'
+import { adoptDisplay, describeDisplay, hasDisplay } from './display.ts'
 import { findBrowser } from './find-browser.ts'
 import { isAllowed, Listeners } from './listeners.ts'
 import { notify } from './notifications.ts'
@@ -34,7 +35,11 @@ export function createDesktopShell(): DesktopShell {
     },
 
     async requestSingleInstanceLock() {
-      lock ??= await acquireSingleInstanceLock(dataFolder, () => isAllowed(secondInstance))
+      const receive = (display: string) => {
+        adoptDisplay(display)
+        return isAllowed(secondInstance)
+      }
+      lock ??= await acquireSingleInstanceLock(dataFolder, receive, describeDisplay())
       return lock !== undefined
     },
     releaseSingleInstanceLock() {

@@ -20,8 +20,8 @@ test.each([
   const onSecondInstance = vi.fn(() => true)
   const first = await acquireSingleInstanceLock(folder, onSecondInstance)
 
-  expect(await acquireSingleInstanceLock(folder, vi.fn())).toBeUndefined()
-  expect(onSecondInstance).toHaveBeenCalledOnce()
+  expect(await acquireSingleInstanceLock(folder, vi.fn(), 'display')).toBeUndefined()
+  expect(onSecondInstance).toHaveBeenCalledExactlyOnceWith('display')
 
   first?.release()
   const next = await acquireSingleInstanceLock(folder, vi.fn())

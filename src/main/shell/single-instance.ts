@@ -20,18 +20,19 @@ const NOTICE_TAKEN = 'taken'
 const LONGEST_SOCKET_PATH = 103
 
 /**
- * Makes this process the only host that uses `folder`. When another living host is, that one is told through its
- * `onSecondInstance` and the answer, undefined, comes once it has taken the notice. One that is ending answers false
+ * Makes this process the only host that uses `folder`. When another living host is, that one is given the notice
+ * through its `onSecondInstance` and the answer, undefined, comes once it has taken the notice. One that is ending answers false
  * there, and is waited for.
  */
 export async function acquireSingleInstanceLock(
   folder: string,
-  onSecondInstance: () => boolean,
+  onSecondInstance: (notice: string) => boolean,
+  notice = '',
 ): Promise<{ release(): void } | undefined> {
-  mkdirSync(folder, { recursive: true })
+  mkdirSync(folder, { recursive: true, mode: 0o700 })
   const deadline = Date.now() + HOLDER_TIMEOUT
   do {
-    if (await notifyHolder(folder)) return undefined
+    if (await notifyHolder(folder, notice)) return undefined
     const lock = tryLockFile(path.join(folder, 'host.lock'))
     if (lock) return await listen(folder, lock, onSecondInstance)
     // The other host holds the lock, but is just starting or ending.
@@ -41,10 +42,14 @@ export async function acquireSingleInstanceLock(
   return undefined
 }
 
-async function listen(folder: string, lock: DatabaseSync, onSecondInstance: () => boolean) {
-  const server = createServer((socket) => {
+async function listen(folder: string, lock: DatabaseSync, onSecondInstance: (notice: string) => boolean) {
+  const server = createServer({ allowHalfOpen: true }, (socket) => {
+    let notice = ''
     socket.on('error', () => {})
-    socket.end(onSecondInstance() ? NOTICE_TAKEN : '')
+    socket.setEncoding('utf8').on('data', (part: string) => {
+      notice += part
+    })
+    socket.on('end', () => socket.end(onSecondInstance(notice) ? NOTICE_TAKEN : ''))
   })
   server.once('close', () => lock.close())
   const release = () => {
@@ -67,10 +72,11 @@ async function listen(folder: string, lock: DatabaseSync, onSecondInstance: () =
 }
 
 /** False when nobody listens. */
-function notifyHolder(folder: string): Promise<boolean> {
+function notifyHolder(folder: string, notice: string): Promise<boolean> {
   return atSocketAddress(folder, async (address) => {
     const socket = connect(address)
     socket.setTimeout(HOLDER_TIMEOUT, () => socket.destroy())
+    socket.end(notice)
     return (await text(socket).catch(() => '')) === NOTICE_TAKEN
   })
 }

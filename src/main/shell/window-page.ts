@@ -78,6 +78,11 @@ export class WindowPage {
     this.#target?.connection.announce(event, payload)
   }
 
+  /** Resolves as soon as the page does anything at all. */
+  async respond(): Promise<void> {
+    await this.#sendToPage('Runtime.evaluate', { expression: '0' })
+  }
+
   async focus(): Promise<void> {
     await this.#sendToPage('Page.bringToFront')
   }
