@@ -30,10 +30,12 @@ const SWITCHES = [
   '--disable-sync',
   `--component-updater=url-source=${NOWHERE}`,
   `--gaia-url=${NOWHERE}`,
+  // The sound of a notice must not wait for the first click.
+  '--autoplay-policy=no-user-gesture-required',
+  // Images of the web may come from the web alone, not from this machine or its network.
+  '--enable-features=LocalNetworkAccessChecks',
   `--disable-features=${[
     'CalculateNativeWinOcclusion',
-    // Else the page would need a permission for images from the local network.
-    'LocalNetworkAccessChecks',
     'NetworkTimeServiceQuerying',
     'OptimizationGuideModelDownloading',
     'OptimizationHints',

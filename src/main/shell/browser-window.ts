@@ -200,9 +200,11 @@ export class BrowserWindow implements ShellWindow {
     const debuggingPort = process.env.KORVANE_WINDOW_DEBUGGING_PORT
     if (debuggingPort) browserArguments.push(`--remote-debugging-port=${debuggingPort}`)
 
-    // Nothing can answer for the page yet; until then the window shows its colour.
-    const firstPage = encodeURIComponent(`<title>${title}</title><body bgcolor="${backgroundColor}">`)
-    if (hasDisplay()) browserArguments.push(`--app=data:text/html,${firstPage}`)
+    // Nothing can answer for the page yet; until then the window shows its colour. At the very first its title is this
+    // address up to the question mark, which is hidden in the colour.
+    const colors = `bgcolor="${backgroundColor}" text="${backgroundColor}"`
+    const firstPage = encodeURIComponent(`<title>${title}</title><body ${colors}>`)
+    if (hasDisplay()) browserArguments.push(`--app=data:text/html,?${firstPage}`)
     else browserArguments.push('--headless', 'about:blank')
     return startBrowser(browser, browserArguments)
   }

@@ -136,7 +136,10 @@ listenLast('dragover', (event) => {
 
 // Addresses: the window stays on its page; others are for the system's browser.
 
-const openOutside = (outside) => post(encode({ kind: 'open', address: outside }))
+/** Only for the user: markup can begin a navigation by itself, and its address could carry a conversation away. */
+function openOutside(outside) {
+  if (navigator.userActivation.isActive) post(encode({ kind: 'open', address: outside }))
+}
 
 window.open = (outside = '') => {
   openOutside(new URL(outside, location.href).href)
