@@ -11,7 +11,7 @@ import {
   truncateSync,
   writeFileSync,
 } from 'node:fs'
-import { createServer } from 'node:http'
+import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
@@ -41,10 +41,22 @@ const pageFolder = path.join(folder, 'dist')
 const invoke = vi.fn()
 const openExternal = vi.fn()
 const loaded = vi.fn()
+const requests: string[] = []
+const answerImage = (request: IncomingMessage, response: ServerResponse) => {
+  requests.push(`${request.headers.host} ${request.url}`)
+  response.setHeader('Access-Control-Allow-Origin', '*').setHeader('Content-Type', 'image/svg+xml')
+  response.end('<svg xmlns="http://www.w3.org/2000/svg"/>')
+}
+/** The browser takes the first for a server on the internet. */
+const [webServer, localServer] = [createServer(answerImage), createServer(answerImage)]
 let window: BrowserWindow
 let page: Page
 
 beforeAll(async () => {
+  for (const server of [webServer, localServer]) await once(server.listen(0, '127.0.0.1'), 'listening')
+  const browser = path.join(folder, 'browser')
+  const override = `--ip-address-space-overrides=${hostOf(webServer)}=public`
+  writeFileSync(browser, `#!/bin/sh\nexec '${findBrowser()}' ${override} "$@"`, { mode: 0o755 })
   vi.stubEnv('DISPLAY', undefined)
   vi.stubEnv('WAYLAND_DISPLAY', undefined)
   vi.stubEnv('KORVANE_WINDOW_DEBUGGING_PORT', '0')
@@ -63,7 +75,7 @@ beforeAll(async () => {
       page: { folder: pageFolder },
       bridgeScript: 'globalThis.host = __korvaneHost; delete globalThis.__korvaneHost',
     },
-    { browser: findBrowser(), profileFolder, invoke, openExternal },
+    { browser, profileFolder, invoke, openExternal },
   )
   window.onPageLoaded(loaded)
   await showWindow()
@@ -75,8 +87,11 @@ beforeEach(() => {
 
 afterAll(async () => {
   await window.destroy()
+  for (const server of [webServer, localServer]) server.close()
   rmSync(folder, { recursive: true, maxRetries: 10 })
 })
+
+const hostOf = (server: Server) => `127.0.0.1:${(server.address() as AddressInfo).port}`
 
 async function showWindow() {
   await window.show()
@@ -188,14 +203,7 @@ test('files that the user picks, drops or pastes have a path at once; those of t
 })
 
 test('the page gets its own files and images from the web, and nothing else', async () => {
-  const requests: string[] = []
-  const server = createServer((request, response) => {
-    requests.push(request.url!)
-    response.setHeader('Access-Control-Allow-Origin', '*').end()
-  }).listen(0, '127.0.0.1')
-  await expect.poll(() => server.listening).toBe(true)
-  const outside = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
-
+  const outside = `http://${hostOf(webServer)}`
   const fetchAll = (addresses: string[]) =>
     page.evaluate(
       `Promise.all(${JSON.stringify(addresses)}.map((address) => fetch(address).then(
@@ -211,16 +219,54 @@ test('the page gets its own files and images from the web, and nothing else', as
   ]
   expect(await fetchAll(addresses)).toEqual(['200 asset', '404 ', '404 ', '404 ', '404 ', 'refused'])
 
-  await page.evaluate(`new Promise((resolve) => {
-    const image = new Image()
-    image.onerror = image.onload = resolve
-    image.src = '${outside}/image'
-  })`)
+  const image = `${outside}/image`
+  for (const address of [image, `http://${hostOf(localServer)}/image`, 'http://localhost/image']) {
+    await page.evaluate(`new Promise((resolve) => {
+      document.body.append(new Image())
+      const image = document.body.lastChild
+      image.onerror = image.onload = resolve
+      image.src = '${address}'
+    })`)
+  }
   await page.evaluate(`new Promise((resolve) => {
     new WebSocket('${outside.replace('http', 'ws')}/socket').onerror = resolve
   })`)
-  expect(requests).toEqual(['/image'])
-  server.close()
+  expect(requests).toEqual([`${hostOf(webServer)} /image`])
+  // The content is read where it is shown, without another request.
+  expect(String(await window.readImage(image))).toContain('<svg')
+  expect(requests).toHaveLength(1)
+})
+
+test('of the keys that the page leaves to the browser only those for editing, zoom and full screen work', async () => {
+  const isLeft = (keys: string) => {
+    const [key, ...modifiers] = keys.split('+').reverse()
+    const held = modifiers.map((modifier) => `${modifier}Key: true`)
+    const event = `new KeyboardEvent('keydown', { key: '${key}', cancelable: true, bubbles: true, ${held} })`
+    return page.evaluate<boolean>(`document.body.dispatchEvent(${event})`)
+  }
+  const left = [
+    'a',
+    'Escape',
+    'F11',
+    'shift+F10',
+    'ctrl+c',
+    'ctrl+shift+V',
+    'ctrl+0',
+    'ctrl+Backspace',
+    'alt+F4',
+  ]
+  const kept = ['F5', 'F12', 'ctrl+t', 'ctrl+w', 'ctrl+F5', 'ctrl+shift+Delete', 'shift+Escape', 'alt+f']
+  for (const keys of left) expect([keys, await isLeft(keys)]).toEqual([keys, true])
+  for (const keys of kept) expect([keys, await isLeft(keys)]).toEqual([keys, false])
+})
+
+test('editing commands work where the page has its focus', async () => {
+  await page.evaluate(`{
+    document.body.insertAdjacentHTML('beforeend', '<textarea id="text">draft </textarea>')
+    text.focus()
+  }`)
+  for (const command of ['selectAll', 'cut', 'paste', 'paste'] as const) await window.edit(command)
+  expect(await page.evaluate('text.value')).toBe('draft draft ')
 })
 
 test('an injected image runs no script, and an address that only browsers accept does no harm', async () => {
@@ -257,6 +303,17 @@ test('the window stays on its page and alone; other addresses leave for the syst
   await page.evaluate('frame.contentWindow.open("https://example.com/frame"); undefined')
   await other
   await expect.poll(() => page.context().pages().length).toBe(1)
+  expect(openExternal).toHaveBeenCalledTimes(attempts.length)
+
+  // Only the user opens something, not markup by itself.
+  await page.reload()
+  const devTools = await page.context().newCDPSession(page)
+  const refresh = '<meta http-equiv="refresh" content="0; url=https://example.com/refresh">'
+  const expression = `navigation.onnavigate = ({ destination }) => { globalThis.left = destination.url }
+    document.head.insertAdjacentHTML('beforeend', '${refresh}')`
+  await devTools.send('Runtime.evaluate', { expression })
+  const left = async () => (await devTools.send('Runtime.evaluate', { expression: 'left' })).result.value
+  await expect.poll(left).toBe('https://example.com/refresh')
   expect(openExternal).toHaveBeenCalledTimes(attempts.length)
   expect(page.url()).toBe(address)
   expect(await page.title()).toBe('Korvane')

@@ -3,7 +3,13 @@ import { createLogger } from '#shared/utils/logger.ts'
 import { withTimeout } from '#shared/utils/waiting.ts'
 import { type BrowserProcess, startBrowser } from './browser-process.ts'
 import { messageFolderOf, prepareProfile } from './browser-profile.ts'
-import type { CancelableEvent, PageConsoleMessage, ShellWindow, WindowOptions } from './desktop-shell.ts'
+import type {
+  CancelableEvent,
+  EditCommand,
+  PageConsoleMessage,
+  ShellWindow,
+  WindowOptions,
+} from './desktop-shell.ts'
 import { hasDisplay } from './display.ts'
 import { requireRecentBrowser } from './find-browser.ts'
 import { isAllowed, Listeners } from './listeners.ts'
@@ -136,6 +142,15 @@ export class BrowserWindow implements ShellWindow {
 
   restore(): Promise<void> {
     return this.#withPage((page) => page.setWindowState('normal'))
+  }
+
+  edit(command: EditCommand): Promise<void> {
+    return this.#withPage((page) => page.edit(command))
+  }
+
+  async readImage(address: string): Promise<Uint8Array> {
+    if (!this.#shown) throw new Error('The window is hidden')
+    return await this.#shown.page.readImage(address)
   }
 
   isVisible(): boolean {

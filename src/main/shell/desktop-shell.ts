@@ -82,6 +82,10 @@ export interface ShellWindow {
   isDestroyed(): boolean
   destroy(): Promise<void>
 
+  /** Runs one of the system's editing commands where the page has its focus. */
+  edit(command: EditCommand): Promise<void>
+  /** The content of an image that the page shows, wherever it came from. */
+  readImage(address: string): Promise<Uint8Array>
   /** Pushes a one-way event; dropped when no page is there to hear it. */
   send(channel: string, ...payload: unknown[]): void
 
@@ -92,6 +96,8 @@ export interface ShellWindow {
   onPageFailed(listener: (description: string) => void): Unsubscribe
   onPageConsole(listener: (message: PageConsoleMessage) => void): Unsubscribe
 }
+
+export type EditCommand = 'copy' | 'cut' | 'paste' | 'selectAll'
 
 export interface PageConsoleMessage {
   level: string

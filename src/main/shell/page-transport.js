@@ -175,19 +175,28 @@ addEventListener('DOMContentLoaded', () => {
   new MutationObserver(keepTitle).observe(document.head, changes)
 })
 
+/** What the browser may do with a key that the page leaves to it. Any other would open something of its own. */
+function isForBrowser({ key, code, ctrlKey, altKey, shiftKey, metaKey }) {
+  const isMac = platform === 'darwin'
+  if (isMac ? metaKey : ctrlKey && !altKey) {
+    if (key.length === 1) {
+      const letters = shiftKey ? 'vz' : `acvxyz${isMac ? 'hmqw' : ''}`
+      return `${letters}0-=+_`.includes(key.toLowerCase())
+    }
+    return !/^F\d/.test(key) && !(shiftKey && key === 'Delete')
+  }
+  // On macOS it types characters, elsewhere it opens menus; but Windows types characters by their numbers.
+  if (altKey && !ctrlKey && !isMac) return /^(F4| |Alt|Backspace)$/.test(key) || code.startsWith('Numpad')
+  if (key === 'Escape') return !shiftKey
+  return key === 'F11' || (key === 'F10' && shiftKey) || !/^F\d/.test(key)
+}
+
 if (!development) {
   listenLast('keydown', (event) => {
-    const isMac = platform === 'darwin'
-    const isCommand = isMac ? event.metaKey : event.ctrlKey && !event.altKey
-    const letters = event.shiftKey ? 'vz' : `acvxyz${isMac ? 'hmqw' : ''}`
-    const isEditing =
-      event.key.length > 1 ? !/^F\d/.test(event.key) : `${letters}0-=+_`.includes(event.key.toLowerCase())
-    if (isCommand ? !isEditing : /^F([13567]|12)$/.test(event.key)) event.preventDefault()
+    if (!isForBrowser(event)) event.preventDefault()
   })
-  listenLast('contextmenu', (event) => {
-    const isForContent = event.target.matches('img, :read-write') || !getSelection().isCollapsed
-    if (!isForContent) event.preventDefault()
-  })
+  // The page draws the menu.
+  listenLast('contextmenu', (event) => event.preventDefault())
 }
 
 const reportState = () =>

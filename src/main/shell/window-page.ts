@@ -1,4 +1,4 @@
-import type { PageConsoleMessage, WindowOptions } from './desktop-shell.ts'
+import type { EditCommand, PageConsoleMessage, WindowOptions } from './desktop-shell.ts'
 import type { DevTools, DevToolsEvent, PageSession } from './devtools.ts'
 import { Listeners } from './listeners.ts'
 import { PageConnection, type PageServices } from './page-connection.ts'
@@ -81,6 +81,20 @@ export class WindowPage {
   /** Resolves as soon as the page does anything at all. */
   async respond(): Promise<void> {
     await this.#sendToPage('Runtime.evaluate', { expression: '0' })
+  }
+
+  /** A key that only runs the command. */
+  async edit(command: EditCommand): Promise<void> {
+    await this.#sendToPage('Input.dispatchKeyEvent', { type: 'rawKeyDown', commands: [command] })
+  }
+
+  async readImage(address: string): Promise<Uint8Array> {
+    const resource = { frameId: this.#target?.targetId, url: address }
+    const { content, base64Encoded } = await this.#sendToPage<{ content: string; base64Encoded: boolean }>(
+      'Page.getResourceContent',
+      resource,
+    )
+    return Buffer.from(content, base64Encoded ? 'base64' : 'utf8')
   }
 
   async focus(): Promise<void> {
