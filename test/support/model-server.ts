@@ -13,7 +13,6 @@ import type {
   ModelRequest,
   ModelService,
   ServiceError,
-  ServiceRule,
 } from './model-server/model-service.ts'
 import { openAICompletions } from './model-server/openai-completions.ts'
 import { openAIResponses } from './model-server/openai-responses.ts'
@@ -40,11 +39,10 @@ const services: Record<ModelApiType, { path: RegExp; service: ModelService }> = 
 /**
  * Starts a stand-in for the model services on the loopback address. It refuses what they refuse, in their words. The
  * script lists the answers to all other requests in order, and may grow while the server runs; or it is a function
- * that finds the answer to a request. Faults against the rules in `overlook` pass.
+ * that finds the answer to a request.
  */
 export async function startModelServer(
   script: ScriptedAnswer[] | ((request: ModelRequest) => ScriptedAnswer | Promise<ScriptedAnswer>),
-  { overlook = [] }: { overlook?: ServiceRule[] } = {},
 ): Promise<ModelServer> {
   const requests: ModelRequest[] = []
   let acceptedCount = 0
@@ -59,7 +57,7 @@ export async function startModelServer(
     response.once('close', () => {
       request.cancelled = !response.writableFinished
     })
-    const answer = findRefusal(request, overlook)
+    const answer = findRefusal(request)
     if (answer) {
       sendRefusal(response, answer)
       return
@@ -107,17 +105,14 @@ async function readRequest(incoming: IncomingMessage): Promise<ModelRequest | un
   return undefined
 }
 
-function findRefusal(request: ModelRequest, overlook: ServiceRule[]): Refusal | undefined {
+function findRefusal(request: ModelRequest): Refusal | undefined {
+  const [fault] = services[request.api].service.findFaults(request)
   // Half a character is written as an escape sequence.
-  if (/(?<!\\)(?:\\\\)*\\ud[89a-f]/.test(JSON.stringify(request.body))) {
-    return refuse(request, 'The request body is not valid JSON: no low surrogate in string')
-  }
-  for (const { rule, ...fault } of services[request.api].service.findFaults(request)) {
-    if (overlook.includes(rule)) continue
-    request.refusal = fault.message
-    return refuse(request, fault.message, fault)
-  }
-  return undefined
+  const isHalved = /(?<!\\)(?:\\\\)*\\ud[89a-f]/.test(JSON.stringify(request.body))
+  request.refusal = isHalved
+    ? 'The request body is not valid JSON: no low surrogate in string'
+    : fault?.message
+  return request.refusal === undefined ? undefined : refuse(request, request.refusal, fault)
 }
 
 function refuse(request: ModelRequest, message = '', error: Partial<ServiceError> = {}): Refusal {

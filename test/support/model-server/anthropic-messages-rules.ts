@@ -44,30 +44,29 @@ const ID = /^[a-zA-Z0-9_-]+$/
 
 export function* findMessagesFaults(request: ModelRequest): Generator<Fault> {
   const { messages = [], tools = [], ...parameters } = request.body as MessagesBody
-  if (!request.key) yield { rule: 'key', status: 401, message: 'x-api-key header is required' }
+  if (!request.key) yield { status: 401, message: 'x-api-key header is required' }
   if (!request.headers['anthropic-version']) {
-    yield { rule: 'parameters', message: 'anthropic-version: header is required' }
+    yield { message: 'anthropic-version: header is required' }
   }
   for (const name of Object.keys(request.body)) {
     if (PARAMETERS.has(name)) continue
-    yield { rule: 'parameters', message: `${name}: Extra inputs are not permitted` }
+    yield { message: `${name}: Extra inputs are not permitted` }
   }
   yield* findUnsupportedParameters(request.model, parameters)
   for (const [index, { name }] of tools.entries()) {
-    if (!NAME.test(name)) yield createPatternFault('tool names', `tools.${index}.custom.name`, NAME)
+    if (!NAME.test(name)) yield createPatternFault(`tools.${index}.custom.name`, NAME)
   }
 
   if (messages.length === 0) {
-    yield { rule: 'first message', message: 'messages: at least one message is required' }
+    yield { message: 'messages: at least one message is required' }
   } else if (messages[0]?.role !== 'user') {
-    yield { rule: 'first message', message: 'messages: first message must use the "user" role' }
+    yield { message: 'messages: first message must use the "user" role' }
   }
   for (const [index, { content }] of messages.entries()) yield* findContentFaults(content, index)
   yield* findPairingFaults(messages.map(({ content }) => (typeof content === 'string' ? [] : content)))
 }
 
-const createPatternFault = (rule: Fault['rule'], place: string, { source }: RegExp): Fault => ({
-  rule,
+const createPatternFault = (place: string, { source }: RegExp): Fault => ({
   message: `${place}: String should match pattern '${source}'`,
 })
 
@@ -75,7 +74,7 @@ function* findUnsupportedParameters(
   modelId: string,
   { max_tokens: limit, temperature, thinking }: MessagesBody,
 ): Generator<Fault> {
-  const refuse = (message: string): Fault => ({ rule: 'parameters', message })
+  const refuse = (message: string): Fault => ({ message })
   if (limit === undefined) yield refuse('max_tokens: Field required')
   const { budget_tokens: budget = 0 } = thinking ?? {}
   if (thinking?.type === 'enabled' && budget >= (limit ?? 0)) {
@@ -103,23 +102,22 @@ function* findContentFaults(content: string | ContentBlock[], index: number): Ge
   const place = `messages.${index}`
   if (content.length === 0) {
     const message = `${place}: all messages must have non-empty content except for the optional final assistant message`
-    yield { rule: 'content', message }
+    yield { message }
   }
   if (typeof content === 'string') return
   for (const [position, { type, text, id = '', name = '', signature }] of content.entries()) {
     if (type === 'text' && !text?.trim()) {
-      yield { rule: 'content', message: 'messages: text content blocks must contain non-whitespace text' }
+      yield { message: 'messages: text content blocks must contain non-whitespace text' }
     }
     if (type === 'thinking' && signature !== 'signed') {
       yield {
-        rule: 'content',
         message: `${place}.content.${position}: Invalid \`signature\` in \`thinking\` block`,
       }
     }
     if (type !== 'tool_use') continue
     const call = `${place}.content.${position}.tool_use`
-    if (!NAME.test(name)) yield createPatternFault('tool names', `${call}.name`, NAME)
-    if (!ID.test(id)) yield createPatternFault('call ids', `${call}.id`, ID)
+    if (!NAME.test(name)) yield createPatternFault(`${call}.name`, NAME)
+    if (!ID.test(id)) yield createPatternFault(`${call}.id`, ID)
   }
 }
 
@@ -133,18 +131,18 @@ function* findPairingFaults(messages: ContentBlock[][]): Generator<Fault> {
     const missing = calls.filter((id) => !results.includes(id))
     if (missing.length > 0) {
       const message = `messages.${index}: \`tool_use\` ids were found without \`tool_result\` blocks immediately after: ${missing.join(', ')}. Each \`tool_use\` block must have a corresponding \`tool_result\` block in the next message.`
-      yield { rule: 'call results', message }
+      yield { message }
     }
     const previousCalls = listCalls(messages[index - 1])
     for (const [position, { type, id = '', tool_use_id: callId = '' }] of content.entries()) {
       const place = `messages.${index}.content.${position}`
       if (type === 'tool_use') {
-        if (seen.has(id)) yield { rule: 'call ids', message: `${place}: \`tool_use\` ids must be unique` }
+        if (seen.has(id)) yield { message: `${place}: \`tool_use\` ids must be unique` }
         seen.add(id)
       }
       if (type !== 'tool_result' || previousCalls.includes(callId)) continue
       const message = `${place}: unexpected \`tool_use_id\` found in \`tool_result\` blocks: ${callId}. Each \`tool_result\` block must have a corresponding \`tool_use\` block in the previous message.`
-      yield { rule: 'call results', message }
+      yield { message }
     }
   }
 }

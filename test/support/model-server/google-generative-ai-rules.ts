@@ -28,12 +28,12 @@ export function* findGoogleFaults({ key, body }: ModelRequest): Generator<Fault>
   if (!key) {
     const message =
       "Method doesn't allow unregistered callers (callers without established identity). Please use API Key or other form of API consumer identity to call this API."
-    yield { rule: 'key', status: 403, message }
+    yield { status: 403, message }
   }
   for (const name of Object.keys(body)) {
     if (PARAMETERS.has(name)) continue
     const message = `Invalid JSON payload received. Unknown name "${name}": Cannot find field.`
-    yield { rule: 'parameters', message }
+    yield { message }
   }
   for (const [index, { functionDeclarations = [] }] of tools.entries()) {
     for (const [position, { name }] of functionDeclarations.entries()) {
@@ -42,12 +42,12 @@ export function* findGoogleFaults({ key, body }: ModelRequest): Generator<Fault>
   }
 
   if (contents.length === 0) {
-    yield { rule: 'first message', message: '* GenerateContentRequest.contents: contents is not specified' }
+    yield { message: '* GenerateContentRequest.contents: contents is not specified' }
   }
   for (const [index, { parts = [] }] of contents.entries()) {
     if (parts.length === 0) {
       const place = `GenerateContentRequest.contents[${index}].parts`
-      yield { rule: 'content', message: `* ${place}: contents.parts must not be empty.` }
+      yield { message: `* ${place}: contents.parts must not be empty.` }
     }
     for (const [position, { functionCall }] of parts.entries()) {
       if (!functionCall) continue
@@ -60,7 +60,7 @@ export function* findGoogleFaults({ key, body }: ModelRequest): Generator<Fault>
 function* findNameFaults(name: string, place: string): Generator<Fault> {
   if (NAME.test(name)) return
   const message = `* GenerateContentRequest.${place}: Invalid function name. Must start with a letter or an underscore. Must be alphanumeric (a-z, A-Z, 0-9), underscores (_), dots (.), colons (:), or dashes (-), with a maximum length of 64.`
-  yield { rule: 'tool names', message }
+  yield { message }
 }
 
 function* findTurnFaults(
@@ -74,16 +74,16 @@ function* findTurnFaults(
     if (previous?.role !== 'user') {
       const message =
         'Please ensure that function call turn comes immediately after a user turn or after a function response turn.'
-      yield { rule: 'first message', message }
+      yield { message }
     }
     if (countCalls(parts) !== countResults(next)) {
       const message =
         'Please ensure that the number of function response parts is equal to the number of function call parts of the function call turn.'
-      yield { rule: 'call results', message }
+      yield { message }
     }
   }
   if (countResults(parts) > 0 && countCalls(previous?.parts) === 0) {
     const message = 'Please ensure that function response turn comes immediately after a function call turn.'
-    yield { rule: 'call results', message }
+    yield { message }
   }
 }

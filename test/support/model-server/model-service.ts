@@ -39,21 +39,7 @@ export interface ServiceError {
   code?: string
 }
 
-/** The names are those that `startModelServer` can be told to overlook. */
-export type ServiceRule =
-  | 'key'
-  | 'parameters'
-  | 'content'
-  | 'tool names'
-  | 'call ids'
-  | 'call results'
-  | 'first message'
-  | 'reasoning items'
-
-export interface Fault extends Partial<ServiceError> {
-  rule: ServiceRule
-  message: string
-}
+export type Fault = Partial<ServiceError> & { message: string }
 
 export interface AnswerHead {
   request: ModelRequest

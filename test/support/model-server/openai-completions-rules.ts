@@ -52,7 +52,7 @@ export function* findChatFaults(request: ModelRequest): Generator<Fault> {
   if (messages.length === 0) {
     const message =
       "Invalid 'messages': empty array. Expected an array with minimum length 1, but got an empty array instead."
-    yield { rule: 'first message', message, param: 'messages', code: 'empty_array' }
+    yield { message, param: 'messages', code: 'empty_array' }
   }
   /** The ids of the calls whose results must follow now. */
   let pending = new Set<string>()
@@ -67,16 +67,16 @@ export function* findChatFaults(request: ModelRequest): Generator<Fault> {
     for (const [position, { id, function: call }] of calls.entries()) {
       const param = `messages[${index}].tool_calls[${position}]`
       yield* findNameFaults(call.name, `${param}.function.name`)
-      yield* findLengthFaults('call ids', id, 40, `${param}.id`)
+      yield* findLengthFaults(id, 40, `${param}.id`)
       if (pending.has(id)) {
         const fault = `Duplicate value for 'tool_call_id' of '${id}' in message[${index}].`
-        yield { rule: 'call ids', message: fault, param: 'messages' }
+        yield { message: fault, param: 'messages' }
       }
       pending.add(id)
     }
     if (message.content == null && calls.length === 0) {
       const param = `messages[${index}].content`
-      yield { rule: 'content', message: `Invalid value for 'content': expected a string, got null.`, param }
+      yield { message: `Invalid value for 'content': expected a string, got null.`, param }
     }
   }
   yield* findMissingResults(pending)
@@ -85,29 +85,29 @@ export function* findChatFaults(request: ModelRequest): Generator<Fault> {
 function* findUnsupportedParameters(model: string, body: ChatBody): Generator<Fault> {
   if (body.stream_options && !body.stream) {
     const message = "The 'stream_options' parameter is only allowed when 'stream' is enabled."
-    yield { rule: 'parameters', message, param: 'stream_options' }
+    yield { message, param: 'stream_options' }
   }
   if (!REASONING_MODEL.test(model)) return
   if ('max_tokens' in body) {
     const message =
       "Unsupported parameter: 'max_tokens' is not supported with this model. Use 'max_completion_tokens' instead."
-    yield { rule: 'parameters', message, param: 'max_tokens', code: 'unsupported_parameter' }
+    yield { message, param: 'max_tokens', code: 'unsupported_parameter' }
   }
   const { temperature = 1 } = body
   if (temperature !== 1) {
     const message = `Unsupported value: 'temperature' does not support ${temperature} with this model. Only the default (1) value is supported.`
-    yield { rule: 'parameters', message, param: 'temperature', code: 'unsupported_value' }
+    yield { message, param: 'temperature', code: 'unsupported_value' }
   }
 }
 
 function createStrayResultFault(index: number): Fault {
   const message =
     "Invalid parameter: messages with role 'tool' must be a response to a preceeding message with 'tool_calls'."
-  return { rule: 'call results', message, param: `messages.[${index}].role` }
+  return { message, param: `messages.[${index}].role` }
 }
 
 function* findMissingResults(pending: Set<string>): Generator<Fault> {
   if (pending.size === 0) return
   const message = `An assistant message with 'tool_calls' must be followed by tool messages responding to each 'tool_call_id'. The following tool_call_ids did not have response messages: ${[...pending].join(', ')}`
-  yield { rule: 'call results', message, param: 'messages' }
+  yield { message, param: 'messages' }
 }

@@ -55,7 +55,7 @@ export function* findResponsesFaults(request: ModelRequest): Generator<Fault> {
   if (input.length === 0) {
     const message =
       'One of "input" or "previous_response_id" or \'prompt\' or \'conversation_id\' must be provided.'
-    yield { rule: 'first message', message, param: 'input', code: 'missing_required_parameter' }
+    yield { message, param: 'input', code: 'missing_required_parameter' }
   }
   for (const [index, item] of input.entries()) yield* findItemFaults(item, `input[${index}]`)
   yield* findPairingFaults(input)
@@ -65,25 +65,25 @@ export function* findResponsesFaults(request: ModelRequest): Generator<Fault> {
 function* findUnsupportedParameters(model: string, parameters: ResponsesBody): Generator<Fault> {
   if ('temperature' in parameters && REASONING_MODEL.test(model)) {
     const message = "Unsupported parameter: 'temperature' is not supported with this model."
-    yield { rule: 'parameters', message, param: 'temperature' }
+    yield { message, param: 'temperature' }
   }
   const { max_output_tokens: limit = 16 } = parameters
   if (limit < 16) {
     const message = `Invalid 'max_output_tokens': integer below minimum value. Expected a value >= 16, but got ${limit} instead.`
-    yield { rule: 'parameters', message, param: 'max_output_tokens', code: 'integer_below_min_value' }
+    yield { message, param: 'max_output_tokens', code: 'integer_below_min_value' }
   }
 }
 
 function* findItemFaults(item: InputItem, param: string): Generator<Fault> {
   const { type = 'message', id, role, content, call_id: callId } = item
   if (type === 'function_call') yield* findNameFaults(item.name, `${param}.name`)
-  if (callId !== undefined) yield* findLengthFaults('call ids', callId, 64, `${param}.call_id`)
+  if (callId !== undefined) yield* findLengthFaults(callId, 64, `${param}.call_id`)
   if (id !== undefined) {
-    yield* findLengthFaults('call ids', id, 64, `${param}.id`)
+    yield* findLengthFaults(id, 64, `${param}.id`)
     const prefix = ID_PREFIXES[type] ?? ''
     if (!id.startsWith(prefix)) {
       const message = `Invalid '${param}.id': '${id}'. Expected an ID that begins with '${prefix}'.`
-      yield { rule: 'call ids', message, param: `${param}.id`, code: 'invalid_value' }
+      yield { message, param: `${param}.id`, code: 'invalid_value' }
     }
   }
   if (!Array.isArray(content)) return
@@ -93,7 +93,7 @@ function* findItemFaults(item: InputItem, param: string): Generator<Fault> {
     const names = supported.map((name) => `'${name}'`)
     const list = `${names.slice(0, -1).join(', ')} and ${names.at(-1)}`
     const message = `Invalid value: '${part.type}'. Supported values are: ${list}.`
-    yield { rule: 'content', message, param: `${param}.content[${position}]`, code: 'invalid_value' }
+    yield { message, param: `${param}.content[${position}]`, code: 'invalid_value' }
   }
 }
 
@@ -104,16 +104,16 @@ function* findPairingFaults(input: InputItem[]): Generator<Fault> {
   const doubled = [...findDoubled(calls), ...findDoubled(input.map(({ id }) => id))]
   for (const id of doubled) {
     const message = `Duplicate item found with id ${id}. Remove duplicate items from your input and try again.`
-    yield { rule: 'call ids', message, param: 'input' }
+    yield { message, param: 'input' }
   }
   for (const id of calls) {
     if (results.includes(id)) continue
-    yield { rule: 'call results', message: `No tool output found for function call ${id}.`, param: 'input' }
+    yield { message: `No tool output found for function call ${id}.`, param: 'input' }
   }
   for (const id of results) {
     if (calls.includes(id)) continue
     const message = `No tool call found for function call output with call_id ${id}.`
-    yield { rule: 'call results', message, param: 'input' }
+    yield { message, param: 'input' }
   }
 }
 
@@ -124,17 +124,17 @@ function* findReasoningFaults(input: InputItem[], isStored: boolean): Generator<
     if (type === 'reasoning') {
       if (!isStored && !encrypted) {
         const message = `Item with id '${id}' not found. Items are not persisted when \`store\` is set to false. Try again with \`store\` set to true, or remove this item from your input.`
-        yield { rule: 'reasoning items', status: 404, message, param: 'input' }
+        yield { status: 404, message, param: 'input' }
       }
       if (!input[index + 1]?.id?.endsWith(id)) {
         const message = `Item '${id}' of type 'reasoning' was provided without its required following item.`
-        yield { rule: 'reasoning items', message, param: 'input' }
+        yield { message, param: 'input' }
       }
       continue
     }
     const reasoningId = /rs_\d+_\d+$/.exec(id)?.[0]
     if (!reasoningId || input.slice(0, index).some((item) => item.id === reasoningId)) continue
     const message = `Item '${id}' of type '${type}' was provided without its required 'reasoning' item: '${reasoningId}'.`
-    yield { rule: 'reasoning items', message, param: 'input' }
+    yield { message, param: 'input' }
   }
 }

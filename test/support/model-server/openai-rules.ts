@@ -9,7 +9,7 @@ export function* findKeyFaults({ key }: ModelRequest): Generator<Fault> {
   if (key) return
   const message =
     "You didn't provide an API key. You need to provide your API key in an Authorization header using Bearer auth (i.e. Authorization: Bearer YOUR_KEY)."
-  yield { rule: 'key', status: 401, message }
+  yield { status: 401, message }
 }
 
 export function* findUnknownParameters(
@@ -18,29 +18,24 @@ export function* findUnknownParameters(
 ): Generator<Fault> {
   for (const param of Object.keys(body)) {
     if (known.has(param)) continue
-    yield { rule: 'parameters', message: `Unknown parameter: '${param}'.`, param, code: 'unknown_parameter' }
+    yield { message: `Unknown parameter: '${param}'.`, param, code: 'unknown_parameter' }
   }
 }
 
 export function* findNameFaults(name: string | undefined, param: string): Generator<Fault> {
   if (name && /^[a-zA-Z0-9_-]+$/.test(name)) {
-    yield* findLengthFaults('tool names', name, 64, param)
+    yield* findLengthFaults(name, 64, param)
     return
   }
   const pattern = '^[a-zA-Z0-9_-]+$'
   const message = `Invalid '${param}': string does not match pattern. Expected a string that matches the pattern '${pattern}'.`
-  yield { rule: 'tool names', message, param, code: 'invalid_value' }
+  yield { message, param, code: 'invalid_value' }
 }
 
-export function* findLengthFaults(
-  rule: Fault['rule'],
-  text: string,
-  limit: number,
-  param: string,
-): Generator<Fault> {
+export function* findLengthFaults(text: string, limit: number, param: string): Generator<Fault> {
   if (text.length <= limit) return
   const message = `Invalid '${param}': string too long. Expected a string with maximum length ${limit}, but got a string with length ${text.length} instead.`
-  yield { rule, message, param, code: 'string_above_max_length' }
+  yield { message, param, code: 'string_above_max_length' }
 }
 
 export function describeOpenAIError({ status, message, param = '', code = '' }: ServiceError): object {
