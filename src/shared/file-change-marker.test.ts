@@ -35,3 +35,11 @@ test('both kinds of marker are found in one pass', () => {
 test('a call id that a marker would cut short is no step id', () => {
   expect(['call_1', 'functions.write:0', 'a⟧b', ''].map(isMarkerStepId)).toEqual([true, false, false, false])
 })
+
+test('markers that were never closed hide no other one, and cost no time', () => {
+  const start = performance.now()
+  const text = '⟦korvane-tool:a '.repeat(30_000) + formatToolMarker('b')
+  const found = [...text.matchAll(new RegExp(COMBINED_MARKER_SOURCE, 'g'))].map(([marker]) => marker)
+  expect(found).toEqual([formatToolMarker('b')])
+  expect(performance.now() - start).toBeLessThan(1000)
+})

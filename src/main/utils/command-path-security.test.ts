@@ -254,5 +254,6 @@ test('long hostile commands take no time to speak of', () => {
   for (const part of parts) find(`node -e '${part.repeat(20_000)}'`)
   // Each of these would double the value.
   find(`A=a; ${'A=$A$A; '.repeat(5000)}`)
+  find(`node -${'e'.repeat(100_000)}-`)
   expect(performance.now() - start).toBeLessThan(10_000)
 })

@@ -33,7 +33,7 @@ function formatValue(value: unknown): string {
 
 /** No other fields: HTTP clients hang the whole request, keys included, on their errors. */
 function formatError(error: Error): string {
-  const frames = error.stack?.match(/\n\s+at [\s\S]*/)?.[0] ?? ''
+  const frames = error.stack?.match(/\n[ \t]+at [\s\S]*/)?.[0] ?? ''
   const cause = error.cause ? `\ncause: ${getErrorMessage(error.cause)}` : ''
   return getErrorMessage(error) + frames + cause
 }

@@ -58,7 +58,8 @@ export class CommandReader {
     this.#env = platform === 'win32' ? env : { ...env, PWD: cwd, OLDPWD: cwd }
     this.#assignedNames = findAssignedNames(command)
     this.#isDeniedName = isDeniedName
-    const script = platform === 'win32' ? command : command.replace(/\$(?:IFS\b|\{IFS\b[^}]*\})/g, ' ')
+    const script =
+      platform === 'win32' ? command : command.replace(/\$(?:IFS\b|\{IFS\b(?:(?!\$\{IFS)[^}])*\})/g, ' ')
     this.#readScript(script)
     // Bash knows escaped quotes within `$'…'`, other shells end the string there: both readings count.
     if (script.includes("$'") && script.includes("\\'")) this.#readScript(script.replaceAll("\\'", ''))

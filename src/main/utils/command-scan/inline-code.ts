@@ -45,7 +45,7 @@ export function collectInlineCodeArguments(words: readonly string[], command: Ef
 
 /** The options whose next word is a program. */
 function getCodeOption(name: string): RegExp | undefined {
-  if (isNodeCommand(name)) return /^(?:--eval|--print|-[a-z]*[ep][a-z]*)$/i
+  if (isNodeCommand(name)) return /^(?:--eval|--print|-[a-df-oq-z]*[ep][a-z]*)$/i
   if (/^python(?:\d|\.exe$|$)/.test(name)) return /^-c$/
   if (/^(?:ruby|bun)(?:\.exe)?$/.test(name)) return /^(?:-e|--eval)$/
   return undefined

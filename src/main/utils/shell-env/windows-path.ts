@@ -30,7 +30,7 @@ async function readRegistryPath(
 ): Promise<string | undefined> {
   try {
     const output = await readOutput('reg', ['query', key], { timeout: QUERY_TIMEOUT })
-    const value = /^\s*Path\s+REG_[A-Z_]+\s+(.*)$/im.exec(output)?.[1]?.trim()
+    const value = /^[ \t]*Path[ \t]+REG_[A-Z_]+[ \t]+(.*)$/im.exec(output)?.[1]?.trim()
     return value?.replace(
       /%([^%]+)%/g,
       (_, name: string) => environment[name] ?? environment[name.toUpperCase()] ?? '',
