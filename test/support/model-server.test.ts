@@ -165,9 +165,13 @@ describe('refusals', () => {
   const toolResult = (id: string) => ({ type: 'tool_result', tool_use_id: id, content: 'ok' })
   const blocks = (role: string, ...content: object[]) => ({ role, content })
   const functionCall = { role: 'model', parts: [{ functionCall: { name: 'read', args: {} } }] }
+  const functionResult = {
+    role: 'user',
+    parts: [{ functionResponse: { name: 'read', response: { output: 'ok' } } }],
+  }
   const question = { role: 'user', parts: [{ text: 'Hi' }] }
 
-  test.each<[ModelApiType, object, string]>([
+  test.each<[ModelApiType, { model?: string; [field: string]: unknown }, string]>([
     ['openai-completions', { messages: [] }, 'empty array'],
     ['openai-completions', { messages: [user], betas: [] }, "Unknown parameter: 'betas'"],
     [
@@ -238,7 +242,12 @@ describe('refusals', () => {
     ['anthropic-messages', { model: 'claude-haiku-4-5', messages: [user], max_tokens: 64_001 }, '> 64000'],
     ['google-generative-ai', { contents: [functionCall] }, 'comes immediately after a user turn'],
     ['google-generative-ai', { contents: [question, functionCall] }, 'the number of function response parts'],
-    ['google-generative-ai', { contents: [question], model: 'm' }, 'Unknown name "model"'],
+    [
+      'google-generative-ai',
+      { contents: [question, functionCall, functionResult], model: 'gemini-3.7-flash' },
+      'missing a thought_signature',
+    ],
+    ['google-generative-ai', { contents: [question], stream: true }, 'Unknown name "stream"'],
   ])('%s refuses %j', async (api, fields, words) => {
     await using server = await startModelServer([])
     const response = await post(server, api, fields)
@@ -274,17 +283,17 @@ const paths: Record<ModelApiType, string> = {
   'openai-completions': '/v1/chat/completions',
   'openai-responses': '/v1/responses',
   'anthropic-messages': '/v1/messages',
-  'google-generative-ai': '/v1beta/models/m:generateContent',
+  'google-generative-ai': '/v1beta/models/MODEL:generateContent',
 }
 
 function post(
   { url }: ModelServer,
   api: ModelApiType,
-  fields: object,
+  { model = 'm', ...fields }: { model?: string; [field: string]: unknown },
   headers: Record<string, string> = { 'x-api-key': 'key', 'anthropic-version': '2023-06-01' },
 ): Promise<Response> {
-  const required = { ...(api !== 'google-generative-ai' && { model: 'm' }) }
+  const named = api === 'google-generative-ai' ? {} : { model }
   const limit = api === 'anthropic-messages' ? { max_tokens: 100 } : {}
-  const body = JSON.stringify({ ...required, ...limit, ...fields })
-  return fetch(url + paths[api], { method: 'POST', headers, body })
+  const body = JSON.stringify({ ...named, ...limit, ...fields })
+  return fetch(url + paths[api].replace('MODEL', model), { method: 'POST', headers, body })
 }

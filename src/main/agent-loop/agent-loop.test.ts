@@ -66,7 +66,11 @@ test.each([
     ])
     const read = vi.fn(createTool('read').execute)
     const agent = await createAgent(server, {
-      model: createModel(server, api, path),
+      // Its newer models want the signatures of their calls back.
+      model: {
+        ...createModel(server, api, path),
+        id: api === 'google-generative-ai' ? 'gemini-3.7-flash' : 'm',
+      },
       tools: [createTool('read', read)],
     })
     const events = recordEvents(agent)

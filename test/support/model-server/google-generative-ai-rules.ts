@@ -6,6 +6,8 @@ interface GoogleBody {
 }
 
 interface ContentPart {
+  text?: string
+  thoughtSignature?: string
   functionCall?: { name: string }
   functionResponse?: { name: string }
 }
@@ -23,7 +25,7 @@ const PARAMETERS = new Set([
 
 const NAME = /^[a-zA-Z_][\w.:-]{0,63}$/
 
-export function* findGoogleFaults({ key, body }: ModelRequest): Generator<Fault> {
+export function* findGoogleFaults({ key, model, body }: ModelRequest): Generator<Fault> {
   const { contents = [], tools = [] } = body as GoogleBody
   if (!key) {
     const message =
@@ -54,6 +56,20 @@ export function* findGoogleFaults({ key, body }: ModelRequest): Generator<Fault>
       yield* findNameFaults(functionCall.name, `contents[${index}].parts[${position}].function_call.name`)
     }
     yield* findTurnFaults(parts, contents[index - 1], contents[index + 1]?.parts)
+  }
+  // Earlier turns may come from other models.
+  const question = contents.findLastIndex(
+    ({ role, parts }) => role === 'user' && parts?.some(({ text }) => text),
+  )
+  if (/gemini-[3-9]/.test(model)) yield* findUnsignedCalls(contents.slice(question + 1))
+}
+
+function* findUnsignedCalls(contents: { parts?: ContentPart[] }[]): Generator<Fault> {
+  for (const { parts = [] } of contents) {
+    const call = parts.find(({ functionCall }) => functionCall)
+    if (!call || call.thoughtSignature) continue
+    const message = `Function call is missing a thought_signature in functionCall parts. This is required for tools to work correctly, and missing thought_signature may lead to degraded model performance.`
+    yield { message }
   }
 }
 

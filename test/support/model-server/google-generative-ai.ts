@@ -17,7 +17,8 @@ const describeError = ({ status, message }: ServiceError) => ({
 function contentPart(part: AnswerPart) {
   if (part.type === 'text') return { text: part.text }
   if (part.type === 'thinking') return { text: part.text, thought: true }
-  return { functionCall: { id: part.id, name: part.name, args: part.arguments } }
+  const functionCall = { id: part.id, name: part.name, args: part.arguments }
+  return { functionCall, thoughtSignature: 'c2lnbmVk' }
 }
 
 function responseObject(
