@@ -1,5 +1,6 @@
 import type { AgentTool } from '#main/agent-loop/contract.ts'
 import type { SystemConfigStore } from '#main/database/system-config-store.ts'
+import { localizeToolResult } from '#main/tools/tool-result-localizer.ts'
 import { runWithPathSecuritySession } from '#main/utils/path-security.ts'
 import { createLogger } from '#shared/utils/logger.ts'
 import { TOOL_NAMES } from '#types/tool-names.ts'
@@ -24,13 +25,14 @@ export class ToolLoader {
     this.#list = list
   }
 
-  /** The tab's tools, whose calls are bound to the tab's path checks. */
+  /** The tab's tools, whose calls are bound to the tab's path checks and answer in the user's language. */
   async loadAllTools(configStore?: SystemConfigStore): Promise<AgentTool[]> {
     logger.info('📦 开始加载工具...')
     const tools = await this.loadTools(configStore)
     logger.info(`📦 工具加载完成: 共 ${tools.length} 个工具`)
     logger.info(`   工具列表: ${tools.map(({ name }) => name).join(', ')}`)
-    return tools.map((tool) => bindToTab(tool, this.#tab.sessionId))
+    const getLanguage = () => configStore?.getAppSetting('language') ?? 'zh'
+    return tools.map((tool) => bindToTab(localizeToolResult(tool, getLanguage), this.#tab.sessionId))
   }
 
   /** A plugin that fails ends the list: what was made before it is what the tab gets. */
