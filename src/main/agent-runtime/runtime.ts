@@ -180,6 +180,7 @@ export class AgentRuntime {
     const answer = new AbortController()
     this.#answer = answer
     this.#isAnswering = true
+    if (!isAutoContinue) this.#messageHandler.resetUsage()
     try {
       await this.#prepareAnswer()
       // The history may be busy, and no answer depends on the count.

@@ -58,10 +58,14 @@ export class AnswerRun {
   readonly #request: AnswerRequest
   readonly #startTime = Date.now()
   readonly #reportSaved: () => void
+  /** The history that holds the question: another one may be opened before the answer is complete. */
+  #sessions: ConversationHistories | undefined
   #answer = ''
   /** As this run saw them last: the agent may be busy with the next message by the time they are saved. */
   #steps: ExecutionStep[] = []
   #isAnswerSaved = false
+  /** Before, the runtime's usage is that of an earlier message. */
+  #hasAskedAgent = false
 
   constructor(services: AnswerServices, turn: MessageTurn, runtime: AgentRuntime, request: AnswerRequest) {
     this.#services = services
@@ -95,11 +99,12 @@ export class AnswerRun {
     const question = removeAppendedNotices(content)
     // A new agent first reads the saved history, to which this message must not belong yet.
     await this.#runtime.waitUntilReady()
-    const sessions = this.#getSessions()
-    if (!sessions || skipHistory) return question
-
     const { tabId: sessionId } = this.#turn
-    const { roundN } = await sessions.saveUserMessage(sessionId, question, sentAt, userMessageId)
+    // Scheduled tasks keep no history.
+    if (!sessionId.startsWith('task-tab-')) this.#sessions = this.#services.host.getSessionManager()
+    if (!this.#sessions || this.#turn.isDiscarded || skipHistory) return question
+
+    const { roundN } = await this.#sessions.saveUserMessage(sessionId, question, sentAt, userMessageId)
     this.roundN = roundN
     if (roundN !== undefined && userMessageId) {
       const metadata = { messageId: userMessageId, content: '', metadataOnly: true, sessionId, roundN }
@@ -108,26 +113,26 @@ export class AnswerRun {
     return question
   }
 
-  /** Nothing is saved of scheduled tasks, nor for a conversation that is gone. */
-  #getSessions(): ConversationHistories | undefined {
-    const { tabId, isDiscarded } = this.#turn
-    return isDiscarded || tabId.startsWith('task-tab-') ? undefined : this.#services.host.getSessionManager()
-  }
-
   /** Answers how the text was cut short, if it was. */
   async #streamText(): Promise<Interruption | undefined> {
     this.#runtime.setExecutionStepCallback((steps) => this.#updateSteps(steps))
     // The stop may have come before the start.
-    if (this.#turn.isDiscarded || this.#runtime.isRuntimeDestroyed()) return '用户停止(流式中)'
+    if (this.#isStopped) return '用户停止(流式中)'
+    this.#hasAskedAgent = true
     for await (const chunk of this.#runtime.sendMessage(this.#request.content)) {
-      if (this.#runtime.isRuntimeDestroyed()) return '用户停止(流式中)'
+      if (this.#isStopped) return '用户停止(流式中)'
       this.#answer += chunk
       const content = this.#removeShownAddition(chunk)
       if (content) this.#send({ content, done: false })
     }
-    if (this.#runtime.isRuntimeDestroyed()) return '用户停止(Generator后)'
+    if (this.#isStopped) return '用户停止(Generator后)'
     this.#turn.isTextComplete = true
     return undefined
+  }
+
+  get #isStopped(): boolean {
+    const { isStopped, isDiscarded } = this.#turn
+    return isStopped || isDiscarded || this.#runtime.isRuntimeDestroyed()
   }
 
   #updateSteps(executionSteps: ExecutionStep[]): void {
@@ -144,7 +149,7 @@ export class AnswerRun {
     return chunk.slice(addition.length)
   }
 
-  #send(event: Pick<StreamEvent, 'content' | 'done'> & AnswerFacts & { sentAt?: number }): void {
+  #send(event: Pick<StreamEvent, 'content' | 'done' | 'sentAt'> & AnswerFacts): void {
     const { messageId, roundN } = this
     const sessionId = this.#turn.tabId
     this.#services.events.sendStream({ messageId, isSubAgentResult: false, sessionId, roundN, ...event })
@@ -154,7 +159,7 @@ export class AnswerRun {
     this.#send({ content: '', done: true, ...facts, sentAt: this.#request.sentAt })
   }
 
-  #getFacts(): Required<Pick<AnswerFacts, 'executionSteps' | 'totalDuration'>> & AnswerFacts {
+  #getFacts(): AnswerFacts {
     return {
       executionSteps: this.#steps,
       totalDuration: Date.now() - this.#startTime,
@@ -176,15 +181,14 @@ export class AnswerRun {
       .catch((error) => logger.error('❌ 用量结算失败:', error))
 
     await host.checkAndApplyPendingReset()
+    const isSaved = answer.trim() !== '' && (await this.#saveAnswer(answer, facts))
+    this.#reportSaved()
+    if (isSaved) titles.schedule(tabId, this.roundN, question, answer)
     if (answer.trim()) {
-      const isSaved = await this.#saveAnswer(answer, facts)
-      this.#reportSaved()
-      if (isSaved) titles.schedule(tabId, this.roundN, question, answer)
       await host
         .sendResponseToConnector(tabId, answer)
         .catch((error) => logger.error('❌ 发送响应到连接器失败:', error))
     }
-    this.#reportSaved()
     const failure = getTerminalTaskFailure(answer)
     this.#request.notice?.complete(isStopped ? 'cancelled' : failure ? 'failed' : 'success', failure)
     await settlement
@@ -216,6 +220,7 @@ export class AnswerRun {
 
   /** Reads the usage at once, but neither the saving nor the page waits for the quota service. */
   #settleInterrupted(reason: Interruption): void {
+    if (!this.#hasAskedAgent) return
     this.#services.billing
       .settleInterruptedOnce(this.#runtime, this.#describeUsage(reason))
       .catch((error) => logger.error('❌ 中断用量结算失败:', error))
@@ -231,10 +236,9 @@ export class AnswerRun {
   }
 
   async #saveAnswer(text: string, facts: AnswerFacts, stopReason?: string): Promise<boolean> {
-    const sessions = this.#getSessions()
-    if (!sessions || this.#isAnswerSaved) return false
+    if (!this.#sessions || this.#turn.isDiscarded || this.#isAnswerSaved) return false
     const { executionSteps, totalDuration, modelId, cacheHitRate } = facts
-    await sessions.saveAssistantMessage(
+    await this.#sessions.saveAssistantMessage(
       this.#turn.tabId,
       text,
       executionSteps,

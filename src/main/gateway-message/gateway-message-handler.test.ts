@@ -6,6 +6,7 @@ import type { GatewayEvents } from '#main/base/gateway.ts'
 import { setGlobalGatewayInstance } from '#main/base/gateway-slot.ts'
 import { getMcpInvocationSource, runWithMcpInvocationSource } from '#main/base/mcp-invocation-source.ts'
 import { SystemConfigStore } from '#main/database/system-config-store.ts'
+import { getTokenUsage } from '#main/database/usage-counters.ts'
 import type { MessageHandlerHost } from '#main/gateway/contract.ts'
 import { RuntimePool } from '#main/gateway/runtime-pool.ts'
 import { createTabRuntime } from '#main/gateway/tab-runtime.ts'
@@ -273,6 +274,20 @@ describe('failures', () => {
       { content: '2' },
       { content: '二' },
     ])
+  })
+
+  test('a question that can not be saved is not asked, and costs nothing', async () => {
+    const { server, handler, sessions, errors } = await createHandler([['一']])
+    await using _server = server
+    const countRequests = () => {
+      const records = getTokenUsage(SystemConfigStore.getInstance().getDb(), '2000', '3000')
+      return records.map(({ requestCount }) => requestCount)
+    }
+    await handler.handleSendMessage('1', 'tab-1')
+    vi.spyOn(sessions, 'saveUserMessage').mockRejectedValueOnce(new Error('磁盘已满'))
+    await handler.handleSendMessage('2', 'tab-1')
+    expect(errors()).toEqual(['磁盘已满'])
+    expect(countRequests()).toEqual([1, 1])
   })
 
   test('a lost connection is tried again by a new agent', async () => {

@@ -53,9 +53,9 @@ export class MessageHandler {
     const run = new ModelRun(agent, this.#runtimeConfig.sessionId, this.#steps, this.#usage)
     this.#run = run
     this.#isAbortedByUser = false
-    this.#usage.inputEstimate = 0
     if (!keepExecutionSteps) this.#steps.clear()
-    if (!keepExecutionSteps || !run.isServerBilled) this.#usage.reset()
+    if (!keepExecutionSteps || !run.isServerBilled) this.resetUsage()
+    else this.#usage.inputEstimate = 0
 
     const unsubscribe = run.agent.subscribe((event) => {
       if (this.#run === run && !run.abortController.signal.aborted) run.handleEvent(event)
@@ -209,6 +209,11 @@ export class MessageHandler {
   /** Per cent, with one decimal. */
   getAccumulatedCacheHitRate(): number | undefined {
     return this.#usage.cacheHitRate
+  }
+
+  /** A message that fails before its first run must not be billed for the message before. */
+  resetUsage(): void {
+    this.#usage.reset()
   }
 
   /** Counts a model call made outside the agent loop. */

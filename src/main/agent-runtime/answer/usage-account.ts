@@ -25,6 +25,7 @@ export class UsageAccount {
 
   reset(): void {
     this.turnCount = 0
+    this.inputEstimate = 0
     this.output = 0
     this.total = 0
     this.#freshInput = 0
