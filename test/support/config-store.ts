@@ -2,7 +2,6 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { afterEach, beforeEach, vi } from 'vitest'
-import type { Database as DatabaseContract } from '#main/database/database.ts'
 import { Database } from '#main/database/database.ts'
 import { initTables } from '#main/database/schema/schema.ts'
 import { SystemConfigStore } from '#main/database/system-config-store.ts'
@@ -15,7 +14,7 @@ export function createConfigDatabase(): Database {
 }
 
 /** Makes every read of the table fail, as a disk error would. `mockRestore` ends that. */
-export function failReadsOf(db: DatabaseContract, tableName: string) {
+export function failReadsOf(db: Database, tableName: string) {
   const prepare = db.prepare.bind(db)
   return vi.spyOn(db, 'prepare').mockImplementation((sql) => {
     if (/^\s*SELECT/.test(sql) && sql.includes(`FROM ${tableName}`)) throw new Error('disk I/O error')

@@ -82,6 +82,7 @@ export class SystemConfigStore {
 
   readonly getDisabledTools = this.#bind(tools.getDisabledTools)
   readonly setToolDisabled = this.#bind(tools.setToolDisabled)
+  readonly saveDisabledTools = this.#bind(tools.saveDisabledTools)
 
   readonly saveEnvironmentConfig = this.#bind(environment.saveEnvironmentConfig)
   readonly getEnvironmentConfig = this.#bind(environment.getEnvironmentConfig)

@@ -83,3 +83,11 @@ export function setToolDisabled(db: Database, toolName: string, disabled: boolea
     : 'DELETE FROM tool_disabled WHERE tool_name = ?'
   db.prepare(sql).run(toolName)
 }
+
+/** All of them at once, so that a failure leaves no tool switched on that the user had switched off. */
+export function saveDisabledTools(db: Database, toolNames: readonly string[]): void {
+  db.transaction(() => {
+    db.prepare('DELETE FROM tool_disabled').run()
+    for (const name of toolNames) setToolDisabled(db, name, true)
+  })()
+}

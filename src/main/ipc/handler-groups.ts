@@ -1,12 +1,27 @@
+import { fileDrawerOperations } from '#main/operations/file-drawer.ts'
+import { createDesktopFileOperations, fileOperations } from '#main/operations/files.ts'
+import type { Group } from '#main/operations/group.ts'
+import { profileChoiceOperations } from '#main/operations/profile-choices.ts'
+import { providerRoutingOperations } from '#main/operations/provider-routing.ts'
 import { settingOperations } from '#main/operations/settings.ts'
+import { toolConfigOperations } from '#main/operations/tool-config.ts'
+import { unavailableOperations } from '#main/operations/unavailable.ts'
+import { usageOperations } from '#main/operations/usage.ts'
 import type { DesktopShell } from '#main/shell/desktop-shell.ts'
 import { bindWindow } from './bind-window.ts'
 
 /** Serves all that the page may call. Called once, before there is a window. */
 export function registerWindowOperations(shell: DesktopShell): void {
-  registerConfigIpcHandlers(shell)
-}
-
-export function registerConfigIpcHandlers(shell: Pick<DesktopShell, 'handle'>): void {
-  bindWindow(shell, settingOperations)
+  const groups: Group[] = [
+    createDesktopFileOperations(shell),
+    fileDrawerOperations,
+    fileOperations,
+    profileChoiceOperations,
+    providerRoutingOperations,
+    settingOperations,
+    toolConfigOperations,
+    unavailableOperations,
+    usageOperations,
+  ]
+  for (const group of groups) bindWindow(shell, group)
 }

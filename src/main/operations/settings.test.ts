@@ -2,6 +2,8 @@ import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import type { Gateway } from '#main/base/gateway.ts'
+import { setGlobalGatewayInstance } from '#main/base/gateway-slot.ts'
 import { SystemConfigStore } from '#main/database/system-config-store.ts'
 import { settingOperations } from './settings.ts'
 
@@ -48,5 +50,42 @@ describe('app settings', () => {
     writeFileSync(path.join(home, '.korvane'), 'a file in place of the folder')
     expect(save({ key: 'language', value: 'en' })).toMatchObject({ success: false })
     expect(get({ key: 'language' })).toEqual({ success: false, value: null })
+  })
+})
+
+describe('names', () => {
+  const saveName = settingOperations['name-config:save-agent-name']
+  const getTabName = settingOperations['name-config:get-tab-agent-name']
+
+  it("the agent's name is the main tab's, whether that is open or not", () => {
+    const store = SystemConfigStore.getInstance()
+    const tab = {
+      type: 'manual',
+      memoryFile: null,
+      isPersistent: true,
+      createdAt: 1,
+      lastActiveAt: 1,
+    } as const
+    store.saveTabConfig({ ...tab, id: 'default', title: 'Korvane', agentName: null })
+    store.saveTabConfig({ ...tab, id: 'tab-1', title: 'Other', agentName: null })
+
+    expect(saveName({ agentName: ' Ada ' })).toEqual({ success: true, agentName: 'Ada' })
+    expect(store.getTabConfig('default')).toMatchObject({ title: 'Ada', agentName: 'Ada' })
+    expect(getTabName({ tabId: 'default' })).toMatchObject({ agentName: 'Ada', userName: 'user' })
+    expect(getTabName({ tabId: 'tab-1' })).toMatchObject({ agentName: 'Korvane' })
+
+    const updateTabIdentity = vi.fn()
+    const invalidateSessionSystemPrompt = vi.fn()
+    const getTabManager = () => ({ getTab: () => ({}), updateTabIdentity })
+    setGlobalGatewayInstance({ getTabManager, invalidateSessionSystemPrompt } as unknown as Gateway)
+    saveName({ agentName: 'Eve' })
+    expect(updateTabIdentity).toHaveBeenCalledWith('default', 'Eve', 'Eve')
+    expect(invalidateSessionSystemPrompt).toHaveBeenCalledWith('default')
+    setGlobalGatewayInstance(undefined)
+  })
+
+  it('a name that breaks the rules fails the call', () => {
+    expect(() => saveName({ agentName: 'x'.repeat(11) })).toThrow('智能体名字过长（11 字符），最多 10 个字符')
+    expect(() => saveName({})).toThrow('智能体名字不能为空')
   })
 })

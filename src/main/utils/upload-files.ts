@@ -1,5 +1,8 @@
-import { lstatSync } from 'node:fs'
+import { lstatSync, rmSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
+import { ensureDirectoryExists } from '#main/base/files.ts'
+import { expandUserPath } from '#main/base/paths.ts'
+import { SystemConfigStore } from '#main/database/system-config-store.ts'
 
 const DEFAULT_NAME = 'attachment'
 
@@ -50,4 +53,28 @@ export function getAvailableUploadPath(
 /** A link whose target is missing takes its name too: writing to it would create a file elsewhere. */
 function isTaken(filePath: string): boolean {
   return lstatSync(filePath, { throwIfNoEntry: false }) !== undefined
+}
+
+/** Where uploads and the media of chats lie until they are deleted, whatever tab they are for. */
+export function getUploadFolder(): string {
+  const { workspaceDir } = SystemConfigStore.getInstance().getWorkspaceSettings()
+  return path.join(expandUserPath(workspaceDir), '.korvane/temp/uploads')
+}
+
+/** Takes the first free name without waiting in between, so that no two uploads get the same. */
+export function storeUpload(
+  bytes: Buffer,
+  name: string,
+  fallbackName?: string,
+): { fileName: string; filePath: string } {
+  const folder = getUploadFolder()
+  ensureDirectoryExists(folder)
+  const target = getAvailableUploadPath(folder, name, fallbackName)
+  try {
+    writeFileSync(target.filePath, bytes, { flag: 'wx' })
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code !== 'EEXIST') rmSync(target.filePath, { force: true })
+    throw error
+  }
+  return target
 }
