@@ -1,7 +1,10 @@
 import { useEffect, useState } from 'react'
 import logo from './assets/s-logo.png'
 import { ApiClient } from './client/api-client.ts'
-import { getLanguage, type Language, storeLanguage } from './text/language.ts'
+import { Segmented } from './components/ui/Segmented.tsx'
+import { getLanguage, storeLanguage } from './text/language.ts'
+import { ThemeModeContext, useThemeMode } from './theme/use-theme-mode.ts'
+import { GlobalToastHost } from './toast/GlobalToastHost.tsx'
 import './App.css'
 import { UserNameForm } from './UserNameForm.tsx'
 
@@ -17,9 +20,15 @@ const TEXTS = {
   },
 }
 
+const LANGUAGES = [
+  { value: 'zh', label: '中文' },
+  { value: 'en', label: 'English' },
+] as const
+
 export function App() {
   const [language, setLanguage] = useState(getLanguage)
   const texts = TEXTS[language]
+  const theme = useThemeMode()
 
   useEffect(() => {
     document.documentElement.dataset.lang = language
@@ -28,29 +37,24 @@ export function App() {
     ApiClient.saveAppSetting('language', language).catch(console.error)
   }, [language])
 
-  const chooseLanguage = (chosen: Language) => {
-    storeLanguage(chosen)
-    setLanguage(chosen)
-  }
-
   return (
-    <main className="welcome">
-      <img src={logo} alt="" />
-      <h1>Korvane</h1>
-      <p>{texts.introduction}</p>
-      <fieldset className="segmented" aria-label={texts.language}>
-        {(['zh', 'en'] as const).map((option) => (
-          <button
-            type="button"
-            key={option}
-            aria-pressed={language === option}
-            onClick={() => chooseLanguage(option)}
-          >
-            {option === 'zh' ? '中文' : 'English'}
-          </button>
-        ))}
-      </fieldset>
-      <UserNameForm language={language} />
-    </main>
+    <ThemeModeContext value={theme}>
+      <main className="welcome">
+        <img src={logo} alt="" />
+        <h1>Korvane</h1>
+        <p>{texts.introduction}</p>
+        <Segmented
+          label={texts.language}
+          options={LANGUAGES}
+          value={language}
+          onChange={(chosen) => {
+            storeLanguage(chosen)
+            setLanguage(chosen)
+          }}
+        />
+        <UserNameForm language={language} />
+      </main>
+      <GlobalToastHost />
+    </ThemeModeContext>
   )
 }

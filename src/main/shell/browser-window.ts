@@ -1,4 +1,5 @@
 import { getErrorMessage } from '#shared/utils/errors.ts'
+import { Listeners } from '#shared/utils/listeners.ts'
 import { createLogger } from '#shared/utils/logger.ts'
 import { withTimeout } from '#shared/utils/waiting.ts'
 import { type BrowserProcess, startBrowser } from './browser-process.ts'
@@ -12,7 +13,7 @@ import type {
 } from './desktop-shell.ts'
 import { hasDisplay } from './display.ts'
 import { requireRecentBrowser } from './find-browser.ts'
-import { isAllowed, Listeners } from './listeners.ts'
+import { isAllowed } from './is-allowed.ts'
 import type { PageServices } from './page-connection.ts'
 import { WindowPage } from './window-page.ts'
 

@@ -1,5 +1,5 @@
 import type { Readable, Writable } from 'node:stream'
-import { Listeners } from './listeners.ts'
+import { Listeners } from '#shared/utils/listeners.ts'
 
 /** A value that lives in the page; `objectId` is there for objects and functions only. */
 export interface RemoteObject {

@@ -1,6 +1,6 @@
+import { Listeners } from '#shared/utils/listeners.ts'
 import type { EditCommand, PageConsoleMessage, WindowOptions } from './desktop-shell.ts'
 import type { DevTools, DevToolsEvent, PageSession } from './devtools.ts'
-import { Listeners } from './listeners.ts'
 import { PageConnection, type PageServices } from './page-connection.ts'
 import { answerRequest, type PageSource } from './page-requests.ts'
 

@@ -1,4 +1,4 @@
-import { Listeners } from '#renderer/state/listeners.ts'
+import { Listeners } from '#shared/utils/listeners.ts'
 import type { ShortcutBinding } from './shortcut-command.ts'
 import { SHORTCUT_COMMANDS } from './shortcut-commands.ts'
 import type { ShortcutOs, ShortcutRuntime } from './shortcut-context.ts'
@@ -151,6 +151,6 @@ export class KeybindingStore {
   #adopt(overrides: ShortcutOverrides): void {
     this.#overrides = overrides
     this.#revision += 1
-    this.#listeners.notify()
+    this.#listeners.call()
   }
 }

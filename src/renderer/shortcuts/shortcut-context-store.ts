@@ -1,4 +1,4 @@
-import { Listeners } from '#renderer/state/listeners.ts'
+import { Listeners } from '#shared/utils/listeners.ts'
 import type {
   ShortcutContext,
   ShortcutContextValues,
@@ -43,7 +43,7 @@ export class ShortcutContextStore {
     const keys = Object.keys(values) as (keyof ShortcutContextValues)[]
     if (keys.every((key) => next[key] === this.#context[key])) return
     this.#context = next
-    this.#listeners.notify()
+    this.#listeners.call()
   }
 
   /** Reads where the focus is from the scope and owner marks around it. */

@@ -1,4 +1,5 @@
 import { getHostChannels, isDesktopMode } from '#renderer/client/host.ts'
+import { Listeners } from '#shared/utils/listeners.ts'
 
 /** How long a change may wait for the next one. A killed page loses no more than that. */
 const SAVE_DELAY = 500
@@ -6,7 +7,7 @@ const WEB_PREFIX = 'page-state:'
 
 const state = new Map<string, unknown>()
 const unsaved = new Set<string>()
-const listeners = new Set<() => void>()
+const listeners = new Listeners()
 let timer: ReturnType<typeof setTimeout> | undefined
 
 /** Call it once, before anything is drawn. */
@@ -31,12 +32,11 @@ export function setKeptState(name: string, value: unknown): void {
   unsaved.add(name)
   clearTimeout(timer)
   timer = setTimeout(save, SAVE_DELAY)
-  for (const listener of [...listeners]) listener()
+  listeners.call()
 }
 
 export function subscribeToKeptState(listener: () => void): () => void {
-  listeners.add(listener)
-  return () => listeners.delete(listener)
+  return listeners.add(listener)
 }
 
 function save(): void {

@@ -1,4 +1,4 @@
-import { Listeners } from '#renderer/state/listeners.ts'
+import { Listeners } from '#shared/utils/listeners.ts'
 
 /** The last two tell of messages from customers: one that nobody answers yet, one that the agent answers. */
 export type ToastKind = 'success' | 'error' | 'loading' | 'wecom-direct' | 'wecom-agent'
@@ -24,11 +24,11 @@ const toasts = new Listeners<[record: ToastRecord]>()
 
 /** Tells shortly what came of something that the user did. */
 export function showToast(type: ToastKind, text: string, options: ToastOptions = {}): void {
-  toasts.notify({ type, text, ...options })
+  toasts.call({ type, text, ...options })
 }
 
 export function dismissToast(id: string): void {
-  toasts.notify({ id, dismiss: true })
+  toasts.call({ id, dismiss: true })
 }
 
 /** Answers the function that ends the subscription. */

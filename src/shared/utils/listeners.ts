@@ -1,10 +1,9 @@
-import type { CancelableEvent, Unsubscribe } from './desktop-shell.ts'
-
 /** Those who want to hear of one kind of event. */
 export class Listeners<Values extends unknown[] = []> {
   readonly #entries = new Set<{ listener: (...values: Values) => void }>()
 
-  add(listener: (...values: Values) => void): Unsubscribe {
+  /** Answers the function that removes the listener again. */
+  add(listener: (...values: Values) => void): () => void {
     const entry = { listener }
     this.#entries.add(entry)
     return () => {
@@ -15,15 +14,4 @@ export class Listeners<Values extends unknown[] = []> {
   call(...values: Values): void {
     for (const { listener } of [...this.#entries]) listener(...values)
   }
-}
-
-/** True when no listener cancelled what the event announces. */
-export function isAllowed(listeners: Listeners<[CancelableEvent]>): boolean {
-  let allowed = true
-  listeners.call({
-    preventDefault: () => {
-      allowed = false
-    },
-  })
-  return allowed
 }
