@@ -132,6 +132,8 @@ describe('refuses', () => {
           'hostname x',
         ],
         ['sed -i s/a/b/ f', "sed 's/a/b/w f' a", "sed '1e rm a' a", "sed 's,[,],;s,w /tmp/f,g,' a"],
+        // It must not take for ever to see that the end is missing.
+        [`sed 's/${'[^a]'.repeat(30)}' a`],
         [`awk 'BEGIN {system ("rm a")}'`, `awk 'BEGIN {print "}" > "f"}'`, `awk 'BEGIN {"rm a" | getline}'`],
         [
           `awk 'BEGIN {ARGV[1] = "/etc/passwd"}' a`,

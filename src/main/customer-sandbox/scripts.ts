@@ -1,6 +1,6 @@
 // Programs in which a line of text is a script. Only what is known to print, search and replace passes.
 
-const SED_PATTERN = String.raw`(?:\\.|\[\^?(?:\[:\w+:\]|(?!DELIMITER)[^\][\n])+\]|(?!DELIMITER)[^\\[\n])*`
+const SED_PATTERN = String.raw`(?:\\.|\[(?:\[:\w+:\]|(?!DELIMITER)[^\][\n])+\]|(?!DELIMITER)[^\\[\n])*`
 const SED_ADDRESS = String.raw`(?:\d+(?:~\d+)?|\$|/${SED_PATTERN.replaceAll('DELIMITER', '/')}/I?)`
 const SED_SUBSTITUTION = String.raw`s([/|#,:@!%])${SED_PATTERN.replaceAll('DELIMITER', String.raw`\1`)}\1(?:\\.|(?!\1)[^\\\n])*\1[gpIi\d]*`
 /** Addresses and the commands that only print, delete and replace text. */
