@@ -1,10 +1,10 @@
 import { type ReadProgramOutput, readProgramOutput } from '#main/base/program-output.ts'
+import { readRegistryValues } from '#main/utils/windows-registry.ts'
 import { createLogger } from '#shared/utils/logger.ts'
 import { mergePaths } from './search-path.ts'
 
 const logger = createLogger('Shell Env')
 
-const QUERY_TIMEOUT = 5_000
 const REGISTRY_KEYS = [
   'HKLM\\SYSTEM\\CurrentControlSet\\Control\\Session Manager\\Environment',
   'HKCU\\Environment',
@@ -29,8 +29,7 @@ async function readRegistryPath(
   readOutput: ReadProgramOutput,
 ): Promise<string | undefined> {
   try {
-    const output = await readOutput('reg', ['query', key], { timeout: QUERY_TIMEOUT })
-    const value = /^[ \t]*Path[ \t]+REG_[A-Z_]+[ \t]+(.*)$/im.exec(output)?.[1]?.trim()
+    const [value] = await readRegistryValues(key, ['Path'], readOutput)
     return value?.replace(
       /%([^%]+)%/g,
       (_, name: string) => environment[name] ?? environment[name.toUpperCase()] ?? '',
