@@ -2,6 +2,7 @@ import { existsSync } from 'node:fs'
 import path from 'node:path'
 import type { AgentTool, ToolResult } from '#main/agent-loop/contract.ts'
 import { expandUserPath, startsWithTilde } from '#main/base/paths.ts'
+import type { ToolPlugin } from '#main/tools/registry/tool-interface.ts'
 import { getBoundaryForTab } from '#main/utils/path-security.ts'
 import { getErrorMessage } from '#shared/utils/errors.ts'
 import { createLogger } from '#shared/utils/logger.ts'
@@ -22,17 +23,17 @@ const logger = createLogger('Text Search')
 
 const FILES_AT_ONCE = 16
 
-export const textSearchToolPlugin = {
+export const textSearchToolPlugin: ToolPlugin = {
   metadata: {
     id: 'text-search',
     name: '文本搜索',
     version: '1.0.0',
     description: '多 pattern 文本搜索，一次调用替代重复 grep+read',
     author: 'Korvane',
-    category: 'file' as const,
+    category: 'file',
     tags: ['text', 'search', 'grep', 'refactor'],
   },
-  create: ({ workspaceDir }: { workspaceDir: string }) => createTextSearchTool(workspaceDir),
+  create: ({ workspaceDir }) => createTextSearchTool(workspaceDir),
 }
 
 /** Relative paths start from the folder. */
