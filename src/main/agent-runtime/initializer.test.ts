@@ -101,7 +101,7 @@ test('a rebuilt agent keeps the transcript if asked to; a short system prompt st
   const rebuilt = await initializer.recreateAgent(agent, tools, prompt)
   expect(rebuilt.state.messages).toEqual(agent.state.messages)
   expect(rebuilt.state.messages).not.toBe(agent.state.messages)
-  expect((await initializer.recreateAgent(agent, tools, undefined, false)).state.messages).toEqual([])
+  expect((await initializer.recreateAgent(agent, [], undefined, false)).state.messages).toEqual([])
 })
 
 test('a refused tool call does not run, and a failed one is marked', async () => {
