@@ -111,7 +111,7 @@ export class AgentInitializer {
   createTransformContext(): NonNullable<AgentLoopOptions['transformContext']> {
     const { sessionId } = this.#config
     return async (messages) => {
-      const accepted = acceptToolCalls(messages)
+      const accepted = acceptToolCalls(messages, this.#config.model)
       try {
         return addWorkPrompt(accepted, sessionId)
       } catch {

@@ -163,9 +163,9 @@ describe.each([
   })
 
   test('calls that no service would take back bar the way of no later request', async () => {
-    const look = { toolCall: 'look', id: 'call:1', arguments: { deep: true } }
+    const look = { toolCall: 'look', id: 'call_1', arguments: { deep: true } }
     await using server = await startModelServer([
-      [{ thinking: '想' }, { toolCall: 'multi_tool_use.parallel', id: 'call:1' }, look],
+      [{ thinking: '想' }, { toolCall: 'multi_tool_use.parallel', id: 'call_1' }, look],
       ['一'],
       [look],
       ['二'],

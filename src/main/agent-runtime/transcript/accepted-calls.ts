@@ -1,13 +1,13 @@
-import type { TranscriptMessage } from '#main/agent-loop/contract.ts'
+import type { AssistantMessage, RuntimeModel, TranscriptMessage } from '#main/agent-loop/contract.ts'
 
 const MAX_NAME_LENGTH = 64
 const MAX_ID_LENGTH = 40
 
 /**
- * Makes the tool calls in a request's history such as every model service accepts. A call of a tool that the model
- * made up, or an id that comes again in a later answer, would else have each further request refused.
+ * Makes the tool calls in a request's history such as the model's service accepts. A call of a tool that a model made
+ * up, or an id that comes again in a later answer, would else have every further request refused.
  */
-export function acceptToolCalls(messages: TranscriptMessage[]): TranscriptMessage[] {
+export function acceptToolCalls(messages: TranscriptMessage[], model: RuntimeModel): TranscriptMessage[] {
   const ids = new UniqueIds()
   /** For the latest answer's calls: the ids under which they are sent. */
   const sentIds = new Map<string, string>()
@@ -21,10 +21,12 @@ export function acceptToolCalls(messages: TranscriptMessage[]): TranscriptMessag
     if (message.role !== 'assistant') return message
 
     sentIds.clear()
+    // A service takes its own ids back as they were, and some hide there what they need.
+    const maxIdLength = isAnswerOf(model, message) ? Number.POSITIVE_INFINITY : MAX_ID_LENGTH
     let isAccepted = true
     const content = message.content.map((part) => {
       if (part.type !== 'toolCall') return part
-      const id = ids.take(part.id)
+      const id = ids.take(part.id, maxIdLength)
       const name = acceptName(part.name)
       sentIds.set(part.id, id)
       if (id === part.id && name === part.name) return part
@@ -35,13 +37,13 @@ export function acceptToolCalls(messages: TranscriptMessage[]): TranscriptMessag
   })
 }
 
-function acceptName(name: string): string {
-  const beginning = /^[a-zA-Z_]/.test(name) ? '' : '_'
-  return accept(beginning + name, MAX_NAME_LENGTH)
+function isAnswerOf({ provider, api, id }: RuntimeModel, message: AssistantMessage): boolean {
+  return message.provider === provider && message.api === api && message.model === id
 }
 
-function accept(text: string, maxLength: number): string {
-  return text.replace(/[^a-zA-Z0-9_-]/g, '_').slice(0, maxLength)
+function acceptName(name: string): string {
+  const beginning = /^[a-zA-Z_]/.test(name) ? '' : '_'
+  return (beginning + name).replace(/[^a-zA-Z0-9_-]/g, '_').slice(0, MAX_NAME_LENGTH)
 }
 
 class UniqueIds {
@@ -49,9 +51,9 @@ class UniqueIds {
   readonly #taken = new Map<string, number>()
 
   /** In the responses format the service's item id follows behind a "|". */
-  take(id: string): string {
+  take(id: string, maxLength: number): string {
     const [callId = '', ...itemId] = id.split('|')
-    const wanted = accept(callId, MAX_ID_LENGTH) || 'call'
+    const wanted = callId.slice(0, maxLength)
     let unique = wanted
     while (this.#taken.has(unique)) {
       const count = this.#taken.get(wanted)! + 1
