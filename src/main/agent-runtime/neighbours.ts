@@ -20,7 +20,6 @@ export {
   wrapToolWithAbortSignal,
   wrapToolWithDuplicateDetection,
 } from '#main/tools/tool-abort.ts'
-export { findDisallowedCommandPath } from '#main/utils/command-path-security.ts'
 export { isAllowedFileDrawerFile } from '#main/utils/file-drawer-path.ts'
 
 /** Where a file tool's path leads. Fails when the tab bound for path checks may not go there. */

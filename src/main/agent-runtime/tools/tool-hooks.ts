@@ -1,10 +1,6 @@
 import type { AfterToolCallContext, AgentLoopOptions } from '#main/agent-loop/contract.ts'
 import type { RuntimeToolHooks } from '#main/agent-runtime/contract.ts'
-import {
-  extractBashMutationPaths,
-  findDisallowedCommandPath,
-  resolveMutationPath,
-} from '#main/agent-runtime/neighbours.ts'
+import { extractBashMutationPaths, resolveMutationPath } from '#main/agent-runtime/neighbours.ts'
 import { getToolOutputFilePath, isToolOutputFile } from '#main/agent-runtime/tool-guard.ts'
 import { isDockerMode } from '#main/base/container.ts'
 import { resolveWorkspacePath } from '#main/base/paths.ts'
@@ -12,6 +8,7 @@ import { checkCustomerServiceCall } from '#main/customer-sandbox/customer-sandbo
 import { isCustomerServiceTab, readCustomerRules } from '#main/customer-sandbox/customer-tab.ts'
 import { filterSkillResult } from '#main/customer-sandbox/skill-results.ts'
 import { SystemConfigStore } from '#main/database/system-config-store.ts'
+import { findCommandPathOutsideBoundary } from '#main/tools/command-boundary.ts'
 import {
   getAllowedDirectoriesForTab,
   getSessionAllowedFiles,
@@ -21,7 +18,6 @@ import {
   runWithPathSecuritySession,
   SENSITIVE_FILE_PATTERNS,
 } from '#main/utils/path-security.ts'
-import { getShellEnvFromLoginShell } from '#main/utils/shell-env/shell-env.ts'
 import type { RecentFileAction } from '#types/config.ts'
 
 /** The tab whose agent the hooks belong to. */
@@ -35,23 +31,6 @@ type ToolArguments = Record<string, unknown>
 
 /** Databases that no written text may name: a script that does would read them. */
 const SENSITIVE_DB_FILES = ['system-config.db', 'scheduled-tasks.db']
-
-/** Device files that any command may name. */
-const SYSTEM_PATH_WHITELIST = [
-  '/dev/null',
-  '/dev/zero',
-  '/dev/stdin',
-  '/dev/stdout',
-  '/dev/stderr',
-  '/dev/urandom',
-  '/dev/random',
-  '/dev/tty',
-  '/dev/full',
-  '/dev/ptmx',
-]
-
-/** System folders that any command may name, with everything below them. */
-const SYSTEM_DIR_PREFIXES = ['/proc/', '/sys/', '/run/', '/var/run/', '/var/log/']
 
 /**
  * Decides before each tool call whether it may run. All settings are read at every call, so a changed boundary holds
@@ -106,17 +85,7 @@ async function checkCommand(
   if (name) return `安全限制：禁止访问敏感系统文件 ${name}`
   if (isDockerMode() || isFullAccessEnabled(sessionId)) return undefined
 
-  const disallowed = findDisallowedCommandPath({
-    command,
-    cwd: workspaceDir,
-    allowedDirs: getAllowedDirectoriesForTab(sessionId),
-    platform: process.platform,
-    // The variables that the command will find.
-    env: await getShellEnvFromLoginShell({ env: process.env }),
-    ignoredExactPaths: [...SYSTEM_PATH_WHITELIST, ...getSessionAllowedFiles(sessionId)],
-    ignoredPathPrefixes: SYSTEM_DIR_PREFIXES,
-    deniedBasenames: [...SENSITIVE_FILE_PATTERNS],
-  })
+  const disallowed = await findCommandPathOutsideBoundary(command, workspaceDir, sessionId)
   if (!disallowed) return undefined
   if (disallowed.advice) return disallowed.advice
   const boundary = describeBoundary(sessionId, disallowed.resolvedPath)
