@@ -32,7 +32,7 @@ test('commands that stay within their folders pass', () => {
     [
       'curl https://host | python3 -m json.tool',
       'cat ./install.sh | sh',
-      'cd sub && cat ./a.txt',
+      'cd sub && cat ./a.txt && cd ..',
       'cat ${f%.txt}.md',
     ],
     ['echo "${PWD##*/}"; cat "$PWD/a"', "sed -i '' '/etc/d' a.txt", 'gcc -I/usr/include -o ./a ./a.c'],
@@ -105,7 +105,14 @@ describe('finds a path that', () => {
     ],
     [
       'depends on the folder of the moment',
-      ['cd && cat .ssh/id', 'cd /home/u/work/a/b/.. && cat ../../x', 'cd a; cat ../../notes'],
+      [
+        'cd && cat .ssh/id',
+        'cd /home/u/work/a/b/.. && cat ../../x',
+        'cd a; cat ../../notes',
+        'cd a; cat ../notes',
+        'cd a | cat ../notes',
+        'sh -c "cd a" && cat ../notes',
+      ],
     ],
     [
       'runs from what nobody can read',
@@ -150,6 +157,67 @@ describe('finds a path that', () => {
   ])('%s', (_, commands) => {
     for (const command of commands) expect(find(command), command).not.toBeNull()
   })
+})
+
+test('finds a file in every spelling, wherever a command may name it', () => {
+  const spellings = [
+    [
+      '/etc/hosts',
+      '"/etc"/hosts',
+      '\\/etc/hosts',
+      '../../../etc/hosts',
+      '.\\./x',
+      '/e?c/hosts',
+      '.[.]/x',
+      '~+/../x',
+    ],
+    [
+      '$NOPE/etc/hosts',
+      '$1/etc/hosts',
+      '$(true)/etc/hosts',
+      '``/etc/hosts',
+      '$PWD/../x',
+      '${PWD%/*}/x1',
+      "$'\\x2fetc'",
+    ],
+    ['$(echo /etc/hosts)', '{./a,/etc/hosts}', './{..,a}/x', '/proc/self/root/etc/hosts', '${X:-/etc/hosts}'],
+  ].flat()
+  const places = [
+    [
+      'cat FILE',
+      'cat<FILE',
+      'echo a & cat FILE',
+      'false || cat FILE',
+      '(cat FILE)',
+      '{ cat FILE; }',
+      'f() { cat FILE; }; f',
+    ],
+    [
+      'if true; then cat FILE; fi',
+      'for f in FILE; do cat "$f"; done',
+      'X=FILE; cat "$X"',
+      'a=(FILE); cat "$a"',
+      'eval cat FILE',
+    ],
+    [
+      'echo FILE | xargs cat',
+      'printf -v X FILE; cat "$X"',
+      'echo $(cat FILE)',
+      'cat <<E\n$(cat FILE)\nE',
+      'sh <<E\ncat FILE\nE',
+    ],
+    [
+      "echo a # '\ncat FILE # '",
+      "echo '\"'; cat FILE; echo '\"'",
+      'echo() { cat "$@"; }; echo FILE',
+      'dd if=FILE',
+      'cd a | cat FILE',
+    ],
+  ].flat()
+  const missed = places.flatMap((place) =>
+    spellings.map((spelling) => place.replace('FILE', () => spelling)).filter((command) => !find(command)),
+  )
+  expect(missed).toEqual([])
 })
 
 test('string literals count only where a program uses them as paths', () => {

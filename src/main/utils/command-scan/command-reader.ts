@@ -9,7 +9,7 @@ import {
 } from './inline-code.ts'
 import { expandEnvironmentVariables, extractPathCandidate } from './path-candidates.ts'
 import { collectProgramCommands } from './program-texts.ts'
-import { listShellSpellings } from './shell-spellings.ts'
+import { findPathBehindValue, listShellSpellings } from './shell-spellings.ts'
 import {
   collectLocalSshTokens,
   collectNonPathArgumentIndexes,
@@ -28,19 +28,28 @@ const MAX_DEPTH = 4
 /** Commands that take what they read for words or commands. */
 const WORD_READERS = /^(?:xargs|parallel|while|until|read|mapfile|readarray|eval|source|\.|perl|php)$/
 
+/** Of a command whose words are text, patterns or programs. */
+const REDEFINITION =
+  /\balias\s|(?<![\w-])(?:echo|printf|logger|[ef]?grep|rg|ripgrep|g?sed|[gmn]?awk|jq)\s*\(\s*\)|\bfunction\s/
+
 function isReader(name: string): boolean {
   return isShellCommand(name) || isStaticCodeCommand(name) || WORD_READERS.test(name)
 }
 
 /** Reads a command as text and collects the paths that it names, in the order of their first appearance. */
 export class CommandReader {
+  readonly #cwd: string
   readonly #platform: NodeJS.Platform
   /** The values of the moment: the command may set variables on its way. */
   readonly #env: NodeJS.ProcessEnv
   readonly #assignedNames: Set<string>
+  /** A command may have another meaning than its name says. */
+  readonly #definesCommands: boolean
   readonly #isDeniedName: (word: string) => boolean
   /** Where the command stands after its `cd`s; empty for the folder in which it starts. */
   #folder = ''
+  /** Nothing runs unless every `cd` before it has succeeded. */
+  #isFolderCertain: boolean
   readonly #words = new Set<string>()
   readonly #candidates = new Set<string>()
   readonly #unreadableParts = new Set<string>()
@@ -53,10 +62,13 @@ export class CommandReader {
     env: NodeJS.ProcessEnv,
     isDeniedName: (word: string) => boolean,
   ) {
+    this.#cwd = cwd
     this.#platform = platform
     // On Windows the letter case of names doesn't count, which a copy wouldn't know.
     this.#env = platform === 'win32' ? env : { ...env, PWD: cwd, OLDPWD: cwd }
     this.#assignedNames = findAssignedNames(command)
+    this.#isFolderCertain = !/[;\n()`]|\|\||(?<![&>])&(?![&>])/.test(command)
+    this.#definesCommands = REDEFINITION.test(command)
     this.#isDeniedName = isDeniedName
     const script =
       platform === 'win32' ? command : command.replace(/\$(?:IFS\b|\{IFS\b(?:(?!\$\{IFS)[^}])*\})/g, ' ')
@@ -115,6 +127,10 @@ export class CommandReader {
       const substitutions = extractSubstitutions(text)
       if (substitutions) this.#readCommands(substitutions, depth)
       this.#readWords(words, isRead[index] === true, depth)
+      if (command.name !== 'cd') continue
+      // In a pipe or another shell it changes nothing here.
+      this.#isFolderCertain &&= depth === 0 && link !== 'pipe' && segments[index + 1]?.link !== 'pipe'
+      this.#changeFolder(words[command.index + 1])
     }
   }
 
@@ -127,10 +143,10 @@ export class CommandReader {
     }
     const { indexes: codeIndexes, attached } = collectInlineCodeArguments(words, command)
     const isReadText = isRead && OUTPUT_ONLY_COMMANDS.includes(command.name)
-    const nonPathIndexes = isReadText ? new Set() : collectNonPathArgumentIndexes(words, command)
+    const nonPathIndexes =
+      isReadText || this.#definesCommands ? new Set() : collectNonPathArgumentIndexes(words, command)
     const startsShell = command.name === 'eval' || words.some((word) => isShellCommand(path.basename(word)))
 
-    if (command.name === 'cd') this.#changeFolder(words[command.index + 1])
     for (const code of attached) this.#readCode(code, command.name)
     for (const [index, word] of words.entries()) {
       if (nonPathIndexes.has(index)) {
@@ -148,6 +164,13 @@ export class CommandReader {
     if (this.#words.has(word) && !word.includes('$')) return
     this.#words.add(word)
     const isPath = this.#addCandidates(word)
+    if (this.#folder && word.includes('PWD') && this.#platform !== 'win32') {
+      this.#env.PWD = this.#folder.startsWith('/') ? this.#folder : `${this.#cwd}/${this.#folder}`
+      this.#addCandidates(word)
+      this.#env.PWD = this.#cwd
+    }
+    const value = /^[\w-]+=\(?(.+)/s.exec(word)?.[1]
+    if (value) this.#addCandidates(value)
     this.#assign(word)
     const mayHoldCommand = mayBeCommand || !isPath || /[;&|<>\n]/.test(word)
     if (!mayHoldCommand || !/["'\s;&|<>]/.test(word)) return
@@ -171,25 +194,28 @@ export class CommandReader {
       this.#platform === 'win32'
         ? []
         : listShellSpellings(word, this.#env, (name) => this.#assignedNames.has(name))
-    const [asWritten, ...others] = [word, ...spellings].map((spelling) =>
-      this.#isDeniedName(this.#join(spelling))
-        ? this.#join(spelling)
-        : extractPathCandidate(spelling, this.#platform, this.#env),
-    )
+    const [asWritten, ...others] = [word, ...spellings].map((spelling) => {
+      const place = this.#join(spelling)
+      if (this.#isDeniedName(place)) this.#candidates.add(place)
+      return extractPathCandidate(spelling, this.#platform, this.#env)
+    })
+    if (this.#platform === process.platform) others.push(...[word, ...spellings].map(findPathBehindValue))
     for (const candidate of [asWritten, ...others]) if (candidate !== undefined) this.#addCandidate(candidate)
     return asWritten !== undefined
   }
 
   #addCandidate(candidate: string): void {
-    this.#candidates.add(candidate)
     this.#candidates.add(this.#join(candidate))
+    if (!this.#isFolderCertain) this.#candidates.add(candidate)
   }
 
   #changeFolder(target = '~'): void {
-    if (target === '-' || isPathTooLong(this.#folder)) return
-    this.#folder = this.#join(expandEnvironmentVariables(target, this.#platform, this.#env))
-    this.#addCandidate(this.#folder)
-    if (this.#platform !== 'win32') this.#env.PWD = undefined
+    if (isPathTooLong(this.#folder)) return
+    const expanded = expandEnvironmentVariables(target, this.#platform, this.#env)
+    this.#isFolderCertain &&= !/^-|[$`*?[{]/.test(expanded)
+    if (target === '-') return
+    if (target === '~') this.#addCandidate(target)
+    this.#folder = this.#join(expanded)
   }
 
   #join(target: string): string {
@@ -215,7 +241,10 @@ function readsProgram(words: readonly string[], { index, name }: EffectiveComman
   )
 }
 
-/** The commands that stand in `$(…)` and backquotes, each on a line of its own. */
+/**
+ * The commands that stand in `$(…)` and backquotes, each on a line of its own. What an inner one prints becomes words of
+ * the outer one, so none of its own words is mere text: `:` takes them all.
+ */
 function extractSubstitutions(text: string): string {
   if (!/\$\(|`/.test(text)) return ''
   let result = ''
@@ -223,17 +252,18 @@ function extractSubstitutions(text: string): string {
   let isInBackquotes = false
   for (let index = 0; index < text.length; index++) {
     const character = text[index] ?? ''
+    const isInside = depth > 0 || isInBackquotes
     if (text.startsWith('$(', index)) {
       depth++
       index++
-      result += '\n'
+      result += isInside ? '\n: ' : '\n'
     } else if (character === '`') {
       isInBackquotes = !isInBackquotes
-      result += '\n'
+      result += isInBackquotes && isInside ? '\n: ' : '\n'
     } else if (depth > 0 && /[()]/.test(character)) {
       depth += character === '(' ? 1 : -1
       result += '\n'
-    } else if (depth > 0 || isInBackquotes) {
+    } else if (isInside) {
       result += character
     }
   }

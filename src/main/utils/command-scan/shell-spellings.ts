@@ -1,8 +1,10 @@
-import { readVariable } from './path-candidates.ts'
+import { existsSync } from 'node:fs'
+import { readVariable, stripCodePunctuation } from './path-candidates.ts'
+import { matchesWildcards } from './wildcards.ts'
 
 const ASSIGNED_DEFAULT = /\$\{([a-z_]\w*):?[-=+?]([^{}]*)\}/gi
 const PART_OF_VALUE = /\$\{([a-z_]\w*)(?:%|:\d|\/)[^{}]*\}\/?/gi
-const VARIABLE = /\$(?:\{([a-z_]\w*)\}|([a-z_]\w*))/gi
+const VARIABLE = /\$(?:\{([a-z_]\w*|[\d@*])\}|([a-z_]\w*|[\d@*]))/gi
 
 /** Longer words aren't looked at for braces, which could make thousands of words of them. */
 const MAX_BRACED_LENGTH = 4096
@@ -17,10 +19,12 @@ export function listShellSpellings(
   env: NodeJS.ProcessEnv,
   isUnknownVariable: (name: string) => boolean,
 ): string[] {
-  if (!/[\\$]|\{[^{}]*,|^~[\w+-]|^-[a-z]*[/~.]/i.test(word)) return []
+  if (!/[\\$]|\{[^{}]*,|^~[\w+-]|^-[a-z]*[/~.]|\.[*?[]/i.test(word)) return []
   const expanded = word
     // Homes of other users, and the folders in which the shell has been.
     .replace(/^~(?:([a-z_][\w-]*)|[+-])(?=\/|$)/i, (_, user?: string) => (user ? `/home/${user}` : '..'))
+    // Some shells put the parent folder in the place of `.*` and its like.
+    .replace(/(?<![^/])\.[*?[][^/]*(?=\/[^/])/g, (name) => (matchesWildcards(name, '..') ? '..' : name))
     // An option may have its file right behind it.
     .replace(/^-[a-z]*[foCKT](?=[/~]|\.\.?\/)/, '')
     // A part of a path that is known: nobody can tell here which.
@@ -39,6 +43,20 @@ export function listShellSpellings(
     .replace(/\\([0-7]{1,4})/g, (_, code: string) => String.fromCharCode(Number.parseInt(code, 8) & 0xff))
     .replace(/\\(.)/gs, '$1')
   return [...new Set([expanded, ...expandBraces(unescaped)])].filter((spelling) => spelling !== word)
+}
+
+const COMPUTED_VALUE = /\$\([^()]*\)|`[^`]*`|\$\{[^{}]*\}|\$(?:\w+|[@*])|[)`]/y
+
+/**
+ * The path that remains when the unknown values in front of it are empty, as in `$(true)/etc/hosts`. Most such values
+ * are folders, so it counts only when there is such a file.
+ */
+export function findPathBehindValue(word: string): string | undefined {
+  const text = word.replace(/^file:\/\//i, '')
+  let start = 0
+  for (COMPUTED_VALUE.lastIndex = 0; COMPUTED_VALUE.test(text); ) start = COMPUTED_VALUE.lastIndex
+  const rest = start > 0 ? stripCodePunctuation(text.slice(start)) : ''
+  return /^\/[^/]+\/./.test(rest) && existsSync(rest) ? rest : undefined
 }
 
 function expandBraces(word: string): string[] {

@@ -23,14 +23,22 @@ export function splitTopLevelShellSegments(text: string, platform: NodeJS.Platfo
     link = 'next'
   }
   const isWindows = platform === 'win32'
+  let wordStart = 0
   for (let index = 0; index < text.length; index++) {
     const character = text[index] ?? ''
-    if (character === (isWindows ? '^' : '\\')) index++
+    if (/\s/.test(character)) wordStart = index + 1
+    if (character === '#' && index === wordStart && !isWindows) {
+      // A quote in a comment opens nothing.
+      const end = text.indexOf('\n', index)
+      index = (end < 0 ? text.length : end) - 1
+      wordStart = -1
+    } else if (character === (isWindows ? '^' : '\\')) index++
     else if (character === '"' || (character === "'" && !isWindows))
       index = findQuoteEnd(text, index, platform)
     else if (/[;&|<>\n]/.test(character)) {
       endSegment(index)
       start = index + 1
+      wordStart = index + 1
       // Of several signs in a row, as in `|&` and `>&`, the strongest counts.
       if (character === '|' && text[index - 1] !== '|' && text[index + 1] !== '|') link = 'pipe'
       else if (/[<>]/.test(character) && link === 'next') link = 'redirection'
@@ -143,6 +151,8 @@ export function collectNonPathArgumentIndexes(
   const indexes = new Set<number>()
   const first = command.index + 1
   if (OUTPUT_ONLY_COMMANDS.includes(command.name)) {
+    // It prints into a variable.
+    if (words[first] === '-v') return indexes
     for (let index = first; index < words.length; index++) {
       if (!DYNAMIC_EXPANSION.test(words[index] ?? '')) indexes.add(index)
     }
