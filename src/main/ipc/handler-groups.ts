@@ -1,6 +1,6 @@
+import { connectorOperations } from '#main/operations/connectors.ts'
 import { fileDrawerOperations } from '#main/operations/file-drawer.ts'
 import { createDesktopFileOperations, fileOperations } from '#main/operations/files.ts'
-import type { Group } from '#main/operations/group.ts'
 import { profileChoiceOperations } from '#main/operations/profile-choices.ts'
 import { providerRoutingOperations } from '#main/operations/provider-routing.ts'
 import { settingOperations } from '#main/operations/settings.ts'
@@ -12,16 +12,17 @@ import { bindWindow } from './bind-window.ts'
 
 /** Serves all that the page may call. Called once, before there is a window. */
 export function registerWindowOperations(shell: DesktopShell): void {
-  const groups: Group[] = [
-    createDesktopFileOperations(shell),
-    fileDrawerOperations,
-    fileOperations,
-    profileChoiceOperations,
-    providerRoutingOperations,
-    settingOperations,
-    toolConfigOperations,
-    unavailableOperations,
-    usageOperations,
-  ]
-  for (const group of groups) bindWindow(shell, group)
+  bindWindow(shell, {
+    // The families below take their operations' places.
+    ...unavailableOperations,
+    ...connectorOperations,
+    ...createDesktopFileOperations(shell),
+    ...fileDrawerOperations,
+    ...fileOperations,
+    ...profileChoiceOperations,
+    ...providerRoutingOperations,
+    ...settingOperations,
+    ...toolConfigOperations,
+    ...usageOperations,
+  })
 }

@@ -1,23 +1,13 @@
-import { OPERATIONS } from '#types/channels.ts'
+import { BRIDGE_CALLS } from '#types/bridge.ts'
 import type { Group } from './group.ts'
 
-/** The families of subsystems that aren't built yet. Whoever builds one takes its line out. */
-const UNAVAILABLE_FAMILIES: Record<string, string> = {
-  'knowledge-base:': '知识库',
-  'mcp:': 'MCP',
-}
-
-/** Stands for what isn't built yet. */
-export function failUnavailable(feature: string): never {
-  throw new Error(`${feature}功能尚未提供`)
-}
-
-/** They answer so until then. The MCP operations say `ok` where the others say `success`. */
+/**
+ * Answers all that the page may call, for operations whose subsystem isn't built yet. Most say `success`, those of the
+ * MCP servers `ok`.
+ */
 export const unavailableOperations: Group = Object.fromEntries(
-  Object.values(OPERATIONS).flatMap((name) => {
-    const family = Object.keys(UNAVAILABLE_FAMILIES).find((prefix) => name.startsWith(prefix))
-    if (!family) return []
-    const answer = { success: false, ok: false, error: `${UNAVAILABLE_FAMILIES[family]}功能尚未提供` }
-    return [[name, () => answer]]
+  Object.values(BRIDGE_CALLS).map(([name]) => {
+    const answer = { success: false, ok: false, error: `此功能尚未提供（${name}）` }
+    return [name, () => answer]
   }),
 )

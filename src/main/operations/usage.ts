@@ -7,10 +7,10 @@ import {
 } from '#main/database/usage-counters.ts'
 import { refreshModelQuotaFromServer } from '#main/model-quota/model-quota-refresh.ts'
 import { getAllModelQuotaStatuses } from '#main/model-quota/model-quota-status.ts'
-import type { QuotaStatusEntry } from '#types/quota.ts'
 import { answerFailure } from './answer-failure.ts'
 import type { Group } from './group.ts'
-import { failUnavailable } from './unavailable.ts'
+
+const NO_QUOTAS = { success: false, quota: null, quotas: [] }
 
 const openDatabase = () => SystemConfigStore.getInstance().getDb()
 
@@ -44,27 +44,23 @@ export const usageOperations = {
     { logText: '获取视频用量失败:', fields: { records: [] } },
   ),
 
-  'image-quota:get-status': () => answerQuotas(listImageQuotas),
-  'video-quota:get-status': () => answerQuotas(listVideoQuotas),
-  'model-quota:get-status': () => answerQuotas(listModelQuotas),
+  // Those of images and videos come with the tools that use them up.
+  'image-quota:get-status': () => NO_QUOTAS,
+  'video-quota:get-status': () => NO_QUOTAS,
+  'model-quota:get-status': answerModelQuotas,
   'quota:refresh': async ({ type, suffix }) => {
-    if (type === 'model') await refreshModelQuotaFromServer(SystemConfigStore.getInstance(), suffix)
-    const { quota, ...answer } = answerQuotas(
-      type === 'model' ? listModelQuotas : type === 'video' ? listVideoQuotas : listImageQuotas,
-    )
-    return type === 'video' ? { ...answer, quota } : answer
+    if (type !== 'model') return NO_QUOTAS
+    await refreshModelQuotaFromServer(SystemConfigStore.getInstance(), suffix)
+    const { success, quotas } = answerModelQuotas()
+    return { success, quotas }
   },
 } satisfies Group
 
-const listImageQuotas = () => failUnavailable('生图')
-const listVideoQuotas = () => failUnavailable('视频生成')
-const listModelQuotas = () => getAllModelQuotaStatuses(SystemConfigStore.getInstance())
-
-function answerQuotas(list: () => QuotaStatusEntry[]) {
+function answerModelQuotas() {
   try {
-    const quotas = list()
+    const quotas = getAllModelQuotaStatuses(SystemConfigStore.getInstance())
     return { success: true, quota: quotas[0] ?? null, quotas }
   } catch {
-    return { success: false, quota: null, quotas: [] }
+    return NO_QUOTAS
   }
 }

@@ -1,0 +1,19 @@
+import { getGatewayInstance } from '#main/base/gateway-slot.ts'
+import type { AgentTab } from '#types/agent-tab.ts'
+
+export const CUSTOMER_SERVICE_ID = 'smart-kf'
+
+/** The conversations of the customer service are named `<customer>||<account>`. */
+export function getCustomerServiceAccount({ conversationId }: AgentTab): string | undefined {
+  return conversationId?.split('||')[1]
+}
+
+/** The open tabs of a connector. The customer service's connector serves several accounts; only one is meant then. */
+export function findConnectorTabs(connectorId: string, account?: string): AgentTab[] {
+  const tabs = getGatewayInstance()?.getAllTabs() ?? []
+  return tabs.filter(
+    (tab) =>
+      tab.connectorId === connectorId &&
+      (connectorId !== CUSTOMER_SERVICE_ID || getCustomerServiceAccount(tab) === account),
+  )
+}
