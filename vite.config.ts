@@ -4,6 +4,6 @@ import { defineConfig } from 'vite'
 export default defineConfig({
   root: 'src/renderer',
   plugins: [react()],
-  build: { outDir: '../../dist', emptyOutDir: true, target: 'chrome140' },
+  build: { outDir: '../../dist', emptyOutDir: true, target: 'chrome140', sourcemap: true },
   server: { host: '127.0.0.1' },
 })

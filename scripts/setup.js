@@ -95,6 +95,10 @@ async function installSystemPackages() {
   if (process.getuid?.() !== 0 || !existsSync('/usr/bin/apt-get')) return
   const packages = []
   if (!(await hasBrowser())) packages.push('chromium', 'chromium-sandbox', 'fonts-noto-cjk')
+  // They choose files and copy images.
+  if (purpose === 'start' && process.env.DISPLAY) {
+    packages.push(...['zenity', 'xclip'].filter((program) => !existsSync(`/usr/bin/${program}`)))
+  }
   // The tests open the window on a display of their own.
   if (purpose === 'test' && !existsSync('/usr/bin/Xvfb')) packages.push('xvfb')
   // The text search is tested with it and without.

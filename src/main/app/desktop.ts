@@ -6,6 +6,8 @@ export interface DesktopContext {
   shell: DesktopShell
   getMainWindow(): ShellWindow | undefined
   setMainWindow(window: ShellWindow | undefined): void
+  /** None where the desktop has no tray. */
+  tray?: ShellTray
   isQuitting(): boolean
   setQuitting(quitting: boolean): void
 }
@@ -28,12 +30,8 @@ function reportWindowFailure(error: unknown): void {
   logger.error('❌ 窗口操作失败:', error)
 }
 
-export async function createTray(
-  context: DesktopContext,
-  icon: string,
-  tooltip = 'Korvane',
-): Promise<ShellTray | undefined> {
-  const tray = await context.shell.createTray({
+export async function createTray(context: DesktopContext, icon: string, tooltip = 'Korvane'): Promise<void> {
+  context.tray = await context.shell.createTray({
     icon,
     tooltip,
     menu: [
@@ -53,8 +51,7 @@ export async function createTray(
       else bringToFront(window)
     },
   })
-  if (tray) trayLogger.info('✅ 系统托盘已创建')
-  return tray
+  if (context.tray) trayLogger.info('✅ 系统托盘已创建')
 }
 
 /** Closing the window hides it; the host goes on until it is told to quit. */
@@ -63,6 +60,7 @@ export function registerMainWindowDesktopHandlers(window: ShellWindow, context: 
   window.onCloseRequested((event) => {
     if (context.isQuitting()) return
     event.preventDefault()
-    logger.info(process.platform === 'darwin' ? '窗口已隐藏到 Dock' : '窗口已最小化到系统托盘')
+    if (process.platform === 'darwin') logger.info('窗口已隐藏到 Dock')
+    else logger.info(context.tray ? '窗口已最小化到系统托盘' : '窗口已隐藏，再次启动即可显示')
   })
 }

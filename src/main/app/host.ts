@@ -40,7 +40,7 @@ export async function startHost(desktop: DesktopContext): Promise<Host> {
   setGlobalGatewayInstance(gateway)
   registerWindowOperations(desktop.shell)
   registerPageState(desktop.shell)
-  const tray = createTray(desktop, resolveAppIconPath(), displayName)
+  void createTray(desktop, resolveAppIconPath(), displayName)
 
   return {
     async stop() {
@@ -55,12 +55,9 @@ export async function startHost(desktop: DesktopContext): Promise<Host> {
       } catch (error) {
         logger.error('❌ 清理非持久化 Tab 配置失败:', getErrorMessage(error))
       }
-      try {
-        await (await tray)?.destroy()
-        logger.info('✅ 系统托盘已销毁')
-      } catch (error) {
-        logger.error('❌ 系统托盘:', getErrorMessage(error))
-      }
+      if (!desktop.tray) return
+      await desktop.tray.destroy().catch((error) => logger.error('❌ 系统托盘:', getErrorMessage(error)))
+      logger.info('✅ 系统托盘已销毁')
     },
   }
 }

@@ -9,7 +9,7 @@ export interface PageSource {
 }
 
 /** Text that got into the page as markup can't run as a script, nor open connections that make no request. */
-const CONTENT_SECURITY_POLICY = [
+export const CONTENT_SECURITY_POLICY = [
   "default-src 'self' data: blob:",
   "script-src 'self'",
   "style-src 'self' 'unsafe-inline'",
