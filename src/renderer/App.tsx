@@ -1,7 +1,9 @@
 import { useEffect, useState } from 'react'
 import logo from './assets/s-logo.png'
 import { ApiClient } from './client/api-client.ts'
+import { DesktopContextMenu } from './components/DesktopContextMenu/DesktopContextMenu.tsx'
 import { Segmented } from './components/ui/Segmented.tsx'
+import { ShortcutProvider } from './shortcuts/ShortcutProvider.tsx'
 import { getLanguage, storeLanguage } from './text/language.ts'
 import { ThemeModeContext, useThemeMode } from './theme/use-theme-mode.ts'
 import { GlobalToastHost } from './toast/GlobalToastHost.tsx'
@@ -39,22 +41,25 @@ export function App() {
 
   return (
     <ThemeModeContext value={theme}>
-      <main className="welcome">
-        <img src={logo} alt="" />
-        <h1>Korvane</h1>
-        <p>{texts.introduction}</p>
-        <Segmented
-          label={texts.language}
-          options={LANGUAGES}
-          value={language}
-          onChange={(chosen) => {
-            storeLanguage(chosen)
-            setLanguage(chosen)
-          }}
-        />
-        <UserNameForm language={language} />
-      </main>
-      <GlobalToastHost />
+      <ShortcutProvider>
+        <main className="welcome">
+          <img src={logo} alt="" />
+          <h1>Korvane</h1>
+          <p>{texts.introduction}</p>
+          <Segmented
+            label={texts.language}
+            options={LANGUAGES}
+            value={language}
+            onChange={(chosen) => {
+              storeLanguage(chosen)
+              setLanguage(chosen)
+            }}
+          />
+          <UserNameForm language={language} />
+        </main>
+        <GlobalToastHost />
+        <DesktopContextMenu />
+      </ShortcutProvider>
     </ThemeModeContext>
   )
 }

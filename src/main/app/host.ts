@@ -10,6 +10,7 @@ import { withTimeout } from '#shared/utils/waiting.ts'
 import { createTray, type DesktopContext } from './desktop.ts'
 import { resolveAppIconPath } from './icon-path.ts'
 import { displayName } from './main-window.ts'
+import { registerPageMenu } from './page-menu.ts'
 import { registerPageState } from './page-state.ts'
 
 const logger = createLogger('Main')
@@ -40,6 +41,7 @@ export async function startHost(desktop: DesktopContext): Promise<Host> {
   setGlobalGatewayInstance(gateway)
   registerWindowOperations(desktop.shell)
   registerPageState(desktop.shell)
+  registerPageMenu(desktop)
   void createTray(desktop, resolveAppIconPath(), displayName)
 
   return {

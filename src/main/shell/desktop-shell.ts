@@ -97,7 +97,8 @@ export interface ShellWindow {
   onPageConsole(listener: (message: PageConsoleMessage) => void): Unsubscribe
 }
 
-export type EditCommand = 'copy' | 'cut' | 'paste' | 'selectAll'
+export const EDIT_COMMANDS = ['copy', 'cut', 'paste', 'selectAll'] as const
+export type EditCommand = (typeof EDIT_COMMANDS)[number]
 
 export interface PageConsoleMessage {
   level: string

@@ -40,6 +40,8 @@ export interface OwnMembers {
   /** The desktop's answer lies in `data`: see `unwrapResultData`. */
   getModelConfig(): Promise<WindowAnswer<'model-config:get'>>
   saveModelConfig(config: ModelConfigDraft): Promise<WindowAnswer<'model-config:save'>>
+  /** Takes an image of any kind that the page can show. */
+  copyImage(imageData: string): Promise<WindowAnswer<'image:copy'>>
   importAgent(request: AgentImportRequest): Promise<WindowAnswer<'tab:import-agent'>>
   importSkillZip(zipPath: string, zipData?: string, fileName?: string): Promise<WindowAnswer<'skill-manager'>>
   knowledgeCreateGroup(

@@ -1,6 +1,7 @@
 import type { ChannelListener } from '#types/bridge.ts'
 import type { OwnMembers, Unsubscribe } from './api-client.ts'
 import { getBridge, getHostChannels } from './host.ts'
+import { toDataAddress, toPng } from './image-data.ts'
 
 type Answer<Name extends keyof OwnMembers> = OwnMembers[Name] extends (...values: never[]) => infer Result
   ? Result
@@ -24,6 +25,7 @@ export const desktopMembers: OwnMembers = {
   getModelConfig: () => invoke<'getModelConfig'>('model-config:get'),
   saveModelConfig: (config) => invoke<'saveModelConfig'>('model-config:save', { config }),
 
+  copyImage: async (imageData) => getBridge().copyImage(await toDataAddress(await toPng(imageData))),
   importAgent: ({ zipPath = '', password }) => getBridge().importAgent(zipPath, password),
   importSkillZip: (zipPath) => getBridge().skillManager({ action: 'import', zipPath }),
   knowledgeCreateGroup: (name, description = '') => getBridge().knowledgeCreateGroup(name, description),
