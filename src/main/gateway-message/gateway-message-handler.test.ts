@@ -202,6 +202,24 @@ describe('stop', () => {
     expect(getEvents().filter(({ done, role }) => done && !role)).toHaveLength(4)
   })
 
+  test('at the end of the host, what was said is saved and nothing new begins', async () => {
+    const hold = holdBack()
+    const script: ScriptedAnswer[] = [['一', hold.step], ['半', { wait: new Promise(() => {}) }], ['三']]
+    const { server, handler, pool, getSaved, getShown } = await createHandler(script)
+    await using _server = server
+    const all = handler.handleSendMessage('1', 'tab-1')
+    await vi.waitFor(() => expect(getShown()).toBe('一'))
+    for (const message of ['2', '3']) await handler.handleSendMessage(message, 'tab-1')
+    hold.release()
+    await vi.waitFor(() => expect(getShown()).toBe('一半'))
+    const saved = handler.waitForSaves()
+    await pool.destroyAll()
+    await saved
+    expect(await getSaved()).toEqual(['1 1', '1 一', '2 2', '2 半'])
+    await all
+    expect(server.requests).toHaveLength(2)
+  })
+
   test('a message whose agent is still being built is kept without an answer', async () => {
     const { server, handler, getSaved, getEvents, errors } = await createHandler([['一']])
     await using _server = server

@@ -63,6 +63,6 @@ export interface MessageHandler {
    * The tab was closed or its history cleared, or the given round deleted: what still runs for it saves nothing more.
    */
   discardRuns(tabId: string, roundN?: number): void
-  /** Ends when no run has anything left to save; for the host's end. */
+  /** For the host's end: lets no waiting message begin, and ends when the stopped runs are saved. */
   waitForSaves(): Promise<void>
 }

@@ -89,8 +89,10 @@ export class Gateway
   /** Ends all running answers, once what they have said so far is saved. */
   async destroyAsync(): Promise<void> {
     logger.info('开始异步销毁 Gateway...')
+    // Asked first: a stopped answer would else make room for the next message.
+    const saved = this.#messageHandler.waitForSaves()
     await this.#runtimes.destroyAll()
-    await this.#messageHandler.waitForSaves()
+    await saved
     logger.info('Gateway 已异步销毁')
   }
 
