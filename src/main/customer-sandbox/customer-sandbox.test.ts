@@ -240,10 +240,13 @@ describe.skipIf(process.platform === 'win32')('what runs', () => {
     writeFileSync(inHome('work/a.txt'), 'one\ntwo\nthree\n')
     writeFileSync(inHome('work/docs/b.txt'), 'two\n')
     writeFileSync(inHome('.korvane/sessions/c.txt'), 'two\n')
+    for (const skill of ['demo', 'other']) writeFileSync(inHome(`skills/${skill}/.env`), `KEY=${skill}`)
     const cases: [string, string, number][] = [
       ['cat a.txt | grep -v one | wc -l | tr -d " "', '2\n', 0],
       ['cd docs && cat *.txt; cd missing && echo a || echo b', 'two\nb\n', 0],
       ['cat missing 2>/dev/null; echo "a  b" \'$X\' -x', 'a  b $X -x\n', 0],
+      ['cat missing 2>/dev/null; cd docs && ls', 'b.txt\n', 0],
+      ['diff ~/skills/demo ~/skills/other | grep -c KEY; grep -rh KEY ~', '0\n', 1],
       ['cat missing 2>&1 | grep -c missing; cat a.txt >/dev/null', '1\n', 0],
       ['grep -rh two .. ; grep nothing a.txt', 'two\ntwo\n', 1],
       ['cat a.txt | head -1; less -N a.txt | tail -n1', 'one\nthree\n', 0],

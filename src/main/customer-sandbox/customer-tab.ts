@@ -12,11 +12,9 @@ export function isCustomerServiceTab(tabId: string): boolean {
 
 export function readCustomerRules(tabId: string, workspaceDir: string): CustomerRules {
   const store = SystemConfigStore.getInstance()
-  const { skillDirs, scriptDir } = store.getWorkspaceSettings()
   return {
+    ...store.getWorkspaceSettings(),
     workspaceDir,
-    skillDirs,
-    scriptDir,
     skillWhitelist: store.getTabConfig(tabId)?.skillWhitelist ?? [],
     boundary: getBoundaryForTab(tabId),
   }

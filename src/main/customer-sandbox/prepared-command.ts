@@ -11,7 +11,8 @@ import { readArguments } from './arguments.ts'
 import type { ShellCommand, ShellWord } from './command-line.ts'
 import { FIND_TESTS, PROGRAMS, type Program } from './programs.ts'
 
-export interface CustomerRules extends Pick<WorkspaceSettings, 'skillDirs' | 'scriptDir'> {
+export interface CustomerRules
+  extends Pick<WorkspaceSettings, 'skillDirs' | 'scriptDir' | 'memoryDir' | 'sessionDir'> {
   /** Where commands start. */
   workspaceDir: string
   skillWhitelist: readonly string[]
@@ -89,17 +90,29 @@ function prepareProgram(
     files.push(...found)
   }
   if (files.length > (program.operands.most ?? Infinity)) return refuseCommand(name, files.at(-1))
-  const isRecursive = name === 'grep' && /^(?:-r|--recursive)$/m.test(options.join('\n'))
-  if (isRecursive) args.unshift(...HIDDEN_FROM_SEARCH)
+  const isRecursive = name === 'grep' && options.some((option) => option === '-r' || option === '--recursive')
   if (files.length === 0 && (program.operands.defaultsToFolder || isRecursive)) {
     const refusal = checkPlace('.', folder, rules)
     if (refusal) return refusal
+    files.push('.')
   }
+  if (isRecursive) args.unshift(...listHiddenNames(rules))
+  // Of two folders it compares the files.
+  if (name === 'diff') args.unshift('--exclude=.env')
   return { kind: 'program', program: program.insteadOf ?? name, args: [...args, ...files], readsInput: true }
 }
 
 /** A search of a whole folder would find what can't be named. */
-const HIDDEN_FROM_SEARCH = ['--exclude-dir=.korvane', '--exclude=.env']
+function listHiddenNames({ memoryDir, sessionDir }: CustomerRules): string[] {
+  const folders = [memoryDir, sessionDir].filter((folder) => !folder.includes('.korvane'))
+  const names = ['.korvane', ...folders.map((folder) => path.basename(folder))]
+  return [
+    ...names.map((name) => `--exclude-dir=${name}`),
+    '--exclude=.env',
+    '--exclude=*.db',
+    '--exclude=*.db-*',
+  ]
+}
 
 function prepareFind(words: ShellWord[], folder: string, rules: CustomerRules): PreparedCommand {
   const firstTest = words.findIndex(({ text }) => /^[-(!]/.test(text))
@@ -131,6 +144,8 @@ function readFiles(
 ): string[] | (PreparedCommand & { kind: 'refused' }) {
   const text = word.isInHome ? expandHomePath(word.text) : word.text
   if (text === '-') return ['-']
+  // There it is an option, `/o` of `sort` names a file to write.
+  if (process.platform === 'win32' && text.startsWith('/')) return refuseCommand(text)
   // `..` behind a linked folder leads to the parent of the folder that the link names, not to where it seems to lead.
   const place = /(?:^|\/)\.\.(?:\/|$)/.test(text) ? path.resolve(folder, text) : text
   const files = word.hasWildcard ? findMatches(place, folder, rules) : [place]

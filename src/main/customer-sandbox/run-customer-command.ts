@@ -1,6 +1,5 @@
 import type { CommandRunner } from '#main/agent-loop/base-tools.ts'
 import { isDirectory } from '#main/base/files.ts'
-import { TIMEOUTS } from '#main/base/timeouts.ts'
 import { getShellPathFromLoginShell } from '#main/utils/shell-env/shell-env.ts'
 import { readCustomerLine } from './customer-sandbox.ts'
 import { type CustomerRules, prepareCommand } from './prepared-command.ts'
@@ -8,6 +7,9 @@ import { runPipeline } from './run-pipeline.ts'
 
 /** What shells answer for a command that may not be run. */
 const EXIT_REFUSED = 126
+
+/** A customer waits for the answer, and some programs only end when they are stopped. */
+const MAX_DURATION = 10 * 60_000
 
 /** Runs a customer's line program by program, without any shell and in an environment that holds no keys. */
 export function createCustomerCommandRunner(readRules: () => CustomerRules): CommandRunner {
@@ -20,7 +22,7 @@ export function createCustomerCommandRunner(readRules: () => CustomerRules): Com
     if ('reason' in parsed) return refuse(parsed.reason)
 
     const rules = readRules()
-    const limit = AbortSignal.timeout(timeout && timeout > 0 ? timeout * 1000 : TIMEOUTS.EXEC_TOOL_TIMEOUT)
+    const limit = AbortSignal.timeout(timeout && timeout > 0 ? timeout * 1000 : MAX_DURATION)
     const run = {
       searchPath: await getShellPathFromLoginShell({ env: process.env }),
       signal: signal ? AbortSignal.any([signal, limit]) : limit,
@@ -36,8 +38,10 @@ export function createCustomerCommandRunner(readRules: () => CustomerRules): Com
         if (prepared.kind === 'refused') return refuse(prepared.reason)
         // In a pipe, a change of the folder is the command's own affair.
         if (prepared.kind === 'program') stages.push({ ...prepared, ...command })
-        else if (commands.length === 1 && isDirectory(prepared.folder)) folder = prepared.folder
-        else if (commands.length === 1) exitCode = 1
+        else if (commands.length === 1) {
+          exitCode = isDirectory(prepared.folder) ? 0 : 1
+          if (exitCode === 0) folder = prepared.folder
+        }
       }
       if (stages.length === 0) continue
       const code = await runPipeline(stages, { ...run, folder })
