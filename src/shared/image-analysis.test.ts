@@ -53,7 +53,7 @@ test.each([
   expect(isImageTransportError(message)).toBe(expected)
 })
 
-test("the maker's domain covers its subdomains and nothing else", () => {
+test('our domain covers its subdomains and nothing else', () => {
   const urls = [
     `https://${KORVANE_DOMAIN.toUpperCase()}/v1`,
     `https://a.${KORVANE_DOMAIN}`,

@@ -70,10 +70,6 @@ export interface ModelProviderRouting {
   allowFallbacks: boolean
 }
 
-export interface ModelProviderRoutingEntry extends ModelProviderRouting {
-  modelId: string
-}
-
 /** Folders may begin with `~`, except the knowledge base's. */
 export interface WorkspaceSettings {
   /** The main workspace folder: the first of `workspaceDirs`. */
@@ -95,25 +91,6 @@ export interface NameConfig {
   agentName: string
   userName: string
   userNameCustomized: boolean
-}
-
-/** The outcome of the last check of an outside program. */
-export interface EnvironmentConfigRecord {
-  id: string
-  name: string
-  isInstalled: boolean
-  version: string | null
-  path: string | null
-  lastChecked: number
-  error: string | null
-}
-
-export interface ConnectorConfigEntry {
-  connectorId: string
-  connectorName: string
-  enabled: boolean
-  /** The platform's settings; their fields belong to the connector. */
-  config: Record<string, unknown>
 }
 
 /** One platform user of one connector instance. */

@@ -46,7 +46,7 @@ export type OperationInput<Name extends OperationName> = Contract<Name>['input']
 export type OperationAnswer<Name extends OperationName> = Contract<Name>['answer']
 
 /** These answers reach the window inside one more record, whose `success` only tells that the body didn't throw. */
-type EnvelopedOperation =
+export type EnvelopedOperation =
   | Extract<OperationName, `connector:${string}`>
   | 'model-config:get'
   | 'model-config:save'

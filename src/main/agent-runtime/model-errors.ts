@@ -64,7 +64,7 @@ function findReason(error: string): string | undefined {
   }
 }
 
-/** Hides keys, and the addresses of all services but the maker's own. */
+/** Hides keys, and the addresses of all services but our own. */
 export function sanitizeErrorMessage(text: string): string {
   return redactSecrets(text).replace(/https?:\/\/([^\s"']+)/g, (address, target: string) =>
     target.startsWith(KORVANE_DOMAIN) ? address : '[hidden-url]',

@@ -1,7 +1,14 @@
 import { safeJsonParse, safeJsonStringify } from '#shared/utils/json.ts'
 import { createLogger } from '#shared/utils/logger.ts'
-import type { ConnectorConfigEntry } from '#types/config.ts'
 import type { Database } from './database.ts'
+
+export interface ConnectorConfigEntry {
+  connectorId: string
+  connectorName: string
+  enabled: boolean
+  /** The platform's settings; their fields belong to the connector. */
+  config: Record<string, unknown>
+}
 
 const logger = createLogger('SystemConfigStore')
 

@@ -1,6 +1,16 @@
-import type { EnvironmentConfigRecord } from '#types/config.ts'
 import type { Database } from './database.ts'
 import { replaceRow } from './replace-row.ts'
+
+/** The outcome of the last check of an outside program. */
+export interface EnvironmentConfigRecord {
+  id: string
+  name: string
+  isInstalled: boolean
+  version: string | null
+  path: string | null
+  lastChecked: number
+  error: string | null
+}
 
 interface EnvironmentRow {
   id: string

@@ -1,7 +1,11 @@
 import { createLogger } from '#shared/utils/logger.ts'
-import type { ModelProviderRouting, ModelProviderRoutingEntry } from '#types/config.ts'
+import type { ModelProviderRouting } from '#types/config.ts'
 import type { Database } from './database.ts'
 import { replaceRow } from './replace-row.ts'
+
+export interface ModelProviderRoutingEntry extends ModelProviderRouting {
+  modelId: string
+}
 
 const logger = createLogger('SystemConfigStore')
 

@@ -1,6 +1,6 @@
 /**
  * The addresses that this build of Korvane talks to. Host and page share them, so they are settings of the
- * build: change them here. The maker's own domain is reserved by RFC 2606 until the build names a real one;
+ * build: change them here. Our own domain is reserved by RFC 2606 until the build names a real one;
  * no key can reach a stranger's server through it.
  */
 export const KORVANE_DOMAIN = 'korvane.example'

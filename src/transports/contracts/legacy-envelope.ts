@@ -1,12 +1,13 @@
-import { OPERATIONS as O, type OperationName } from '#types/channels.ts'
+import { OPERATIONS, type OperationName } from '#types/channels.ts'
+import type { EnvelopedOperation } from '#types/operations.ts'
 
-const connectorOperations = Object.values(O).filter((name) => name.startsWith('connector:'))
+const isConnectorOperation = (name: OperationName) => name.startsWith('connector:')
 
 /** The window receives the answers of these operations inside one more record, with `success` and `data`. */
-export const legacyEnvelopeMethods: ReadonlySet<OperationName> = new Set([
-  ...connectorOperations,
-  O.GET_MODEL_CONFIG,
-  O.SAVE_MODEL_CONFIG,
-  O.GET_MODEL_CONFIG_PROFILES,
-  O.SAVE_MODEL_CONFIG_PROFILES,
+export const legacyEnvelopeMethods: ReadonlySet<OperationName> = new Set<EnvelopedOperation>([
+  ...(Object.values(OPERATIONS).filter(isConnectorOperation) as EnvelopedOperation[]),
+  'model-config:get',
+  'model-config:save',
+  'model-config:profiles:get',
+  'model-config:profiles:save',
 ])
