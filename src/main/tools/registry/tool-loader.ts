@@ -5,6 +5,7 @@ import { runWithPathSecuritySession } from '#main/utils/path-security.ts'
 import { createLogger } from '#shared/utils/logger.ts'
 import { TOOL_NAMES } from '#types/tool-names.ts'
 import { hasEnabledConnectorPlatform } from './connected-platforms.ts'
+import { loadToolConfigs } from './tool-config-files.ts'
 import type { ToolPluginOptions } from './tool-interface.ts'
 import { TOOL_LIST, type ToolListRow, type ToolSetting } from './tool-list.ts'
 
@@ -28,6 +29,7 @@ export class ToolLoader {
   /** The tab's tools, whose calls are bound to the tab's path checks and answer in the user's language. */
   async loadAllTools(configStore?: SystemConfigStore): Promise<AgentTool[]> {
     logger.info('📦 开始加载工具...')
+    await loadToolConfigs(this.#tab.workspaceDir)
     const tools = await this.loadTools(configStore)
     logger.info(`📦 工具加载完成: 共 ${tools.length} 个工具`)
     logger.info(`   工具列表: ${tools.map(({ name }) => name).join(', ')}`)
