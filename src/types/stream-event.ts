@@ -14,7 +14,7 @@ export interface StreamEvent {
   roundN?: number
   skipLoading?: boolean
   isSubAgentResult?: boolean
-  subAgentTask?: unknown
+  subAgentTask?: string
   executionSteps?: ExecutionStep[]
   totalDuration?: number
   sentAt?: number
