@@ -1,12 +1,17 @@
 import { connectorOperations } from '#main/operations/connectors.ts'
 import { fileDrawerOperations } from '#main/operations/file-drawer.ts'
 import { createDesktopFileOperations, fileOperations } from '#main/operations/files.ts'
+import { messageOperations } from '#main/operations/messages.ts'
+import { modelConfigOperations } from '#main/operations/model-config.ts'
 import { profileChoiceOperations } from '#main/operations/profile-choices.ts'
 import { providerRoutingOperations } from '#main/operations/provider-routing.ts'
 import { settingOperations } from '#main/operations/settings.ts'
+import { tabSettingOperations } from '#main/operations/tab-settings.ts'
+import { tabOperations } from '#main/operations/tabs.ts'
 import { toolConfigOperations } from '#main/operations/tool-config.ts'
 import { unavailableOperations } from '#main/operations/unavailable.ts'
 import { usageOperations } from '#main/operations/usage.ts'
+import { workspaceOperations } from '#main/operations/workspace.ts'
 import type { DesktopShell } from '#main/shell/desktop-shell.ts'
 import { bindWindow } from './bind-window.ts'
 
@@ -19,10 +24,15 @@ export function registerWindowOperations(shell: DesktopShell): void {
     ...createDesktopFileOperations(shell),
     ...fileDrawerOperations,
     ...fileOperations,
+    ...messageOperations,
+    ...modelConfigOperations,
     ...profileChoiceOperations,
     ...providerRoutingOperations,
     ...settingOperations,
+    ...tabOperations,
+    ...tabSettingOperations,
     ...toolConfigOperations,
     ...usageOperations,
+    ...workspaceOperations,
   })
 }

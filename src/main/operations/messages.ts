@@ -1,0 +1,57 @@
+import { getGatewayInstance } from '#main/base/gateway-slot.ts'
+import { MAIN_TAB_ID } from '#main/gateway-tab/stored-tabs.ts'
+import { getErrorMessage } from '#shared/utils/errors.ts'
+import { createLogger } from '#shared/utils/logger.ts'
+import type { Result } from '#types/operations/operation.ts'
+import type { Group } from './group.ts'
+import { requireGateway } from './require-gateway.ts'
+
+const logger = createLogger('IPC')
+
+export const messageOperations = {
+  'message:send': async (input, { messageSource }) => {
+    const { content = '', sessionId, displayContent, isSupplementary, userMessageId, attachmentPaths } = input
+    logger.info(`发送消息到 ${sessionId || MAIN_TAB_ID}: ${content.slice(0, 50)}`)
+    const options = { isSupplementary, userMessageId, attachmentPaths, source: messageSource }
+    const gateway = requireGateway()
+    await gateway.handleSendMessage(content, sessionId, displayContent, undefined, undefined, options)
+    return { success: true }
+  },
+  'message:stop': async ({ sessionId }) => {
+    await requireGateway().handleStopGeneration(sessionId)
+    return { success: true }
+  },
+  'message:delete-round': async ({ sessionId, roundN = Number.NaN }) => {
+    const deletedCount = await requireGateway().deleteMessageRound(sessionId || MAIN_TAB_ID, roundN)
+    return { success: true, deletedCount, roundN }
+  },
+
+  'task-notification:get-pending-tab': () => {
+    return { success: true, ...getGatewayInstance()?.getPendingTaskNotificationTab() }
+  },
+  'task-notification:ack-open-tab': ({ tabId = '' }) =>
+    getGatewayInstance()?.acknowledgeTaskNotificationOpenTab(tabId)
+      ? { success: true }
+      : { success: false, error: '通知导航已变化或不存在' },
+  'task-completion:unread-get': () => {
+    return { success: true, tabIds: getGatewayInstance()?.getUnreadTaskCompletionTabIds() ?? [] }
+  },
+  'task-completion:unread-ack': ({ tabId = '' }) => {
+    getGatewayInstance()?.acknowledgeTaskCompletionUnread(tabId)
+    return { success: true }
+  },
+
+  'system-prompt:invalidate': () => {
+    getGatewayInstance()?.invalidateAllSystemPrompts()
+    return undefined
+  },
+  'skill-manager': async ({ action = '', ...fields }) => {
+    const gateway = requireGateway()
+    try {
+      const answer = await gateway.handleSkillManagerRequest({ ...fields, action })
+      return answer as Result<Record<string, unknown>>
+    } catch (error) {
+      return { success: false, error: getErrorMessage(error) }
+    }
+  },
+} satisfies Group
