@@ -11,6 +11,7 @@ import type { RuntimeHistoryManager } from '#main/agent-runtime/transcript/histo
 import { RequestTranscript } from '#main/agent-runtime/transcript/request-transcript.ts'
 import { cleanupRuntimeToolMessages, isEmptyAnswer } from '#main/agent-runtime/transcript/tool-cleanup.ts'
 import type { OperationTracker } from '#main/tools/tool-abort.ts'
+import { wrapToolWithAbortSignal } from '#main/tools/tool-abort.ts'
 import { getRetryHint, sendLoadingStatus } from '#main/utils/loading-status.ts'
 import {
   AUTO_RETRY_CONTINUE_PROMPT,
@@ -31,7 +32,6 @@ import {
   MAX_RETRIES,
 } from './follow-ups.ts'
 import { isFatalModelError, isResponsesContextError, isToolPairingError } from './model-errors.ts'
-import { wrapToolWithAbortSignal } from './neighbours.ts'
 
 const logger = createLogger('AgentRuntime')
 

@@ -14,7 +14,9 @@ import {
   type ToolCleanupStats,
 } from '#main/agent-runtime/transcript/tool-cleanup.ts'
 import type { McpInvocationSource } from '#main/base/gateway.ts'
+import { getGatewayInstance } from '#main/base/gateway-slot.ts'
 import type { ActiveModelConfig } from '#main/config/model.ts'
+import { executeDirectTool } from '#main/tools/direct-tool.ts'
 import { getErrorMessage } from '#shared/utils/errors.ts'
 import { createLogger } from '#shared/utils/logger.ts'
 import { withTimeout } from '#shared/utils/waiting.ts'
@@ -24,7 +26,6 @@ import type { InstanceManager, McpToolTaskScope, RuntimeConfig } from './contrac
 import { AgentInitializer } from './initializer.ts'
 import { AgentMessageProcessor } from './message-processor.ts'
 import { buildInitialRuntimeModel, updateRuntimeModelConfig } from './model.ts'
-import { executeDirectTool, getGatewayInstance } from './neighbours.ts'
 import { StepTracker, type TaskPlan } from './step-tracker.ts'
 
 const logger = createLogger('AgentRuntime')

@@ -1,11 +1,11 @@
 import type { AgentLoop, AgentLoopEvent } from '#main/agent-loop/contract.ts'
-import { shouldUseServerBilling } from '#main/agent-runtime/neighbours.ts'
 import { createFileMarkers } from '#main/agent-runtime/tools/file-markers.ts'
 import {
   extractFileChanges,
   extractResultText,
   isToolErrorResult,
 } from '#main/agent-runtime/tools/tool-outcome.ts'
+import { shouldUseServerBilling } from '#main/model-quota/server-billing.ts'
 import { formatToolMarker, isMarkerStepId } from '#shared/file-change-marker.ts'
 import { generateStepId } from '#shared/utils/identifiers.ts'
 import { createLogger } from '#shared/utils/logger.ts'

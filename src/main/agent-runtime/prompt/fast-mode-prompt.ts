@@ -1,5 +1,6 @@
-import { buildWorkspaceSection, getMemoryContent } from '#main/agent-runtime/neighbours.ts'
 import { SystemConfigStore } from '#main/database/system-config-store.ts'
+import { buildWorkspaceSection } from '#main/prompts/workspace-section.ts'
+import { getMemoryContent } from '#main/tools/memory-tool/memory-files.ts'
 import { APP_NAME } from '#shared/constants/app-info.ts'
 import { createLogger } from '#shared/utils/logger.ts'
 

@@ -1,11 +1,7 @@
-import {
-  buildRuntimeLine,
-  buildRuntimeParams,
-  buildTimeSection,
-  getGatewayInstance,
-} from '#main/agent-runtime/neighbours.ts'
+import { getGatewayInstance } from '#main/base/gateway-slot.ts'
 import { getTabEffectiveVideoToolProfile } from '#main/database/profiles/video-tool-config.ts'
 import { SystemConfigStore } from '#main/database/system-config-store.ts'
+import { buildRuntimeLine, buildRuntimeParams, buildTimeSection } from '#main/prompts/runtime-section.ts'
 import { NO_TOOL_CALL_NOTICE } from '#shared/constants/follow-up-prompts.ts'
 
 // What the model reads around the user's text, in the request of that message alone. It changes from message to

@@ -4,9 +4,10 @@ import type {
   McpToolViewController as McpToolViewControllerContract,
   RuntimeConfig,
 } from '#main/agent-runtime/contract.ts'
-import { McpToolViewController, OperationTracker } from '#main/agent-runtime/neighbours.ts'
+import { McpToolViewController } from '#main/agent-runtime/neighbours.ts'
 import { withDefaultSequentialExecution } from '#main/agent-runtime/tool-guard.ts'
 import type { McpInvocationSource } from '#main/base/gateway.ts'
+import { OperationTracker } from '#main/tools/tool-abort.ts'
 import { createLogger } from '#shared/utils/logger.ts'
 import { wrapRuntimeTools } from './tool-wrapping.ts'
 

@@ -1,6 +1,5 @@
 import type { AfterToolCallContext, AgentLoopOptions } from '#main/agent-loop/contract.ts'
 import type { RuntimeToolHooks } from '#main/agent-runtime/contract.ts'
-import { extractBashMutationPaths, resolveMutationPath } from '#main/agent-runtime/neighbours.ts'
 import { getToolOutputFilePath, isToolOutputFile } from '#main/agent-runtime/tool-guard.ts'
 import { isDockerMode } from '#main/base/container.ts'
 import { resolveWorkspacePath } from '#main/base/paths.ts'
@@ -8,7 +7,9 @@ import { checkCustomerServiceCall } from '#main/customer-sandbox/customer-sandbo
 import { isCustomerServiceTab, readCustomerRules } from '#main/customer-sandbox/customer-tab.ts'
 import { filterSkillResult } from '#main/customer-sandbox/skill-results.ts'
 import { SystemConfigStore } from '#main/database/system-config-store.ts'
+import { extractBashMutationPaths } from '#main/tools/bash-mutation-paths.ts'
 import { findCommandPathOutsideBoundary } from '#main/tools/command-boundary.ts'
+import { resolveMutationPath } from '#main/tools/mutation-path.ts'
 import {
   getAllowedDirectoriesForTab,
   getSessionAllowedFiles,

@@ -1,5 +1,5 @@
 import type { ToolResult } from '#main/agent-loop/contract.ts'
-import { isAllowedFileDrawerFile } from '#main/agent-runtime/neighbours.ts'
+import { isAllowedFileDrawerFile } from '#main/utils/file-drawer-path.ts'
 import { safeJsonStringify } from '#shared/utils/json.ts'
 import type { FileChange } from '#types/file-change.ts'
 

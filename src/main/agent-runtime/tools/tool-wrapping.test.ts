@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { AgentTool } from '#main/agent-loop/contract.ts'
 import type { RuntimeConfig } from '#main/agent-runtime/contract.ts'
-import { OperationTracker } from '#main/agent-runtime/neighbours.ts'
 import { setGlobalGatewayInstance } from '#main/base/gateway-slot.ts'
+import { OperationTracker } from '#main/tools/tool-abort.ts'
 import { wrapRuntimeTools } from './tool-wrapping.ts'
 
 beforeEach(() => {

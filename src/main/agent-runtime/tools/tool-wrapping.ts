@@ -1,11 +1,8 @@
 import type { AgentTool } from '#main/agent-loop/contract.ts'
 import type { RuntimeConfig } from '#main/agent-runtime/contract.ts'
-import {
-  getGatewayInstance,
-  type OperationTracker,
-  wrapToolWithDuplicateDetection,
-} from '#main/agent-runtime/neighbours.ts'
+import { getGatewayInstance } from '#main/base/gateway-slot.ts'
 import { sandboxCustomerCommands } from '#main/customer-sandbox/customer-tools.ts'
+import { type OperationTracker, wrapToolWithDuplicateDetection } from '#main/tools/tool-abort.ts'
 import { createLogger } from '#shared/utils/logger.ts'
 
 const logger = createLogger('AgentRuntime')

@@ -1,7 +1,7 @@
 import type { AgentTool, TranscriptMessage } from '#main/agent-loop/contract.ts'
 import type { InstanceManager, RuntimeConfig } from '#main/agent-runtime/contract.ts'
-import { getGatewayInstance } from '#main/agent-runtime/neighbours.ts'
 import type { ConversationHistories } from '#main/base/gateway.ts'
+import { getGatewayInstance } from '#main/base/gateway-slot.ts'
 import { manageContext } from '#main/context/context-manager.ts'
 import {
   HISTORY_TOOL_RESULT_PLACEHOLDER,
