@@ -26,17 +26,17 @@ function writeTree(folder: string): void {
   }
 }
 
-/** The medians of runs that take turns, so that whatever else the machine does meets both. */
+/** The fastest runs of tasks that take turns: whatever else the machine does only slows them down. */
 async function measure(...tasks: (() => unknown)[]): Promise<number[]> {
-  const times = tasks.map((): number[] => [])
+  const times = tasks.map(() => Number.POSITIVE_INFINITY)
   for (let run = 0; run < RUNS; run++) {
     for (const [index, task] of tasks.entries()) {
       const start = performance.now()
       await task()
-      times[index]?.push(performance.now() - start)
+      times[index] = Math.min(times[index] ?? 0, performance.now() - start)
     }
   }
-  return times.map((values) => values.sort((a, b) => a - b)[Math.floor(RUNS / 2)] ?? 0)
+  return times
 }
 
 const folder = mkdtempSync(path.join(tmpdir(), 'korvane-search-'))

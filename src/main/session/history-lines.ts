@@ -43,19 +43,30 @@ export interface PlacedLine {
 export async function* readPlacedLines(file: string, firstByte = 0): AsyncGenerator<PlacedLine> {
   await using handle = await open(file)
   const { size } = await handle.stat()
-  let unfinished: Buffer[] = []
-  let unfinishedStart = firstByte
-  for (let start = firstByte; start < size; start += FORWARD_BLOCK_BYTES) {
-    const block = await readBlock(handle, start, Math.min(start + FORWARD_BLOCK_BYTES, size))
-    const end = block.lastIndexOf(LINE_FEED) + 1
-    if (end > 0) {
-      yield* splitLines([...unfinished, block.subarray(0, end)], unfinishedStart)
-      unfinished = []
-      unfinishedStart = start + end
-    }
-    unfinished.push(block.subarray(end))
+  let length = FORWARD_BLOCK_BYTES
+  for (let start = firstByte; start < size; ) {
+    const end = Math.min(start + length, size)
+    const block = await readBlock(handle, start, end)
+    const wholeLines = end === size ? block.length : block.lastIndexOf(LINE_FEED) + 1
+    yield* splitLines(block.subarray(0, wholeLines), start)
+    start += wholeLines
+    length = wholeLines > 0 ? FORWARD_BLOCK_BYTES : length * 2
   }
-  yield* splitLines(unfinished, unfinishedStart)
+}
+
+/** From the last line to the first: the cost depends on how many are taken, not on the file's size. */
+export async function* readLinesBackward(file: string): AsyncGenerator<Buffer> {
+  await using handle = await open(file)
+  const { size } = await handle.stat()
+  let length = BACKWARD_BLOCK_BYTES
+  for (let end = size; end > 0; ) {
+    const start = Math.max(0, end - length)
+    const block = await readBlock(handle, start, end)
+    const wholeLines = start === 0 ? 0 : block.indexOf(LINE_FEED) + 1 || block.length
+    for (const { bytes } of splitLines(block.subarray(wholeLines), 0).reverse()) yield bytes
+    end = start + wholeLines
+    length = wholeLines < block.length ? BACKWARD_BLOCK_BYTES : length * 2
+  }
 }
 
 export async function readLineAt(
@@ -64,29 +75,6 @@ export async function readLineAt(
 ): Promise<Buffer> {
   await using handle = await open(file)
   return readBlock(handle, start, end)
-}
-
-/** The same from the last line to the first: the cost depends on how many are taken, not on the file's size. */
-export async function* readLinesBackward(file: string): AsyncGenerator<Buffer> {
-  await using handle = await open(file)
-  const { size } = await handle.stat()
-  let unfinished: Buffer[] = []
-  for (let end = size; end > 0; end -= BACKWARD_BLOCK_BYTES) {
-    const block = await readBlock(handle, Math.max(0, end - BACKWARD_BLOCK_BYTES), end)
-    const start = block.indexOf(LINE_FEED) + 1
-    if (start > 0) {
-      yield* splitBackward([block.subarray(start), ...unfinished])
-      unfinished = []
-    }
-    unfinished.unshift(start > 0 ? block.subarray(0, start) : block)
-  }
-  yield* splitBackward(unfinished)
-}
-
-function splitBackward(blocks: Buffer[]): Buffer[] {
-  return splitLines(blocks, 0)
-    .map(({ bytes }) => bytes)
-    .reverse()
 }
 
 /**
@@ -133,8 +121,7 @@ async function readBlock(handle: FileHandle, start: number, end: number): Promis
 }
 
 /** Not `node:readline`: it also splits at U+2028 and U+2029, which stand in JSON texts as they are. */
-function splitLines(blocks: Buffer[], firstByte: number): PlacedLine[] {
-  const bytes = blocks.length === 1 && blocks[0] ? blocks[0] : Buffer.concat(blocks)
+function splitLines(bytes: Buffer, firstByte: number): PlacedLine[] {
   const lines: PlacedLine[] = []
   for (let start = 0; start < bytes.length; ) {
     const feed = bytes.indexOf(LINE_FEED, start)

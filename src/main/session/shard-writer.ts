@@ -117,7 +117,9 @@ export async function copyShard(
   await using writer = await open(path.join(target, shard.name), 'wx')
   const write = async (bytes: Buffer) => {
     signal?.throwIfAborted()
-    await writer.appendFile(bytes)
+    for (let written = 0; written < bytes.length; ) {
+      written += (await writer.write(bytes, written)).bytesWritten
+    }
     copy.size += bytes.length
   }
   const block = Buffer.allocUnsafe(WRITE_BLOCK_BYTES)

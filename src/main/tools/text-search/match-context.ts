@@ -1,8 +1,9 @@
-import { open } from 'node:fs/promises'
+import { closeSync, openSync, readSync } from 'node:fs'
+import { setImmediate } from 'node:timers/promises'
 
 /** A longer line, such as one of a bundled program, is cut. */
 const MAX_LINE_BYTES = 16 * 1024
-const BLOCK_BYTES = 1024 * 1024
+const BLOCK_BYTES = 128 * 1024
 const LINE_FEED = 0x0a
 
 /** The numbered lines around each of the matching ones, by the number of that line. */
@@ -39,22 +40,24 @@ async function readSomeLines(
     line++
   }
 
-  await using handle = await open(file)
-  const block = Buffer.allocUnsafe(BLOCK_BYTES)
-  for (
-    let { bytesRead } = await handle.read(block);
-    bytesRead > 0;
-    { bytesRead } = await handle.read(block)
-  ) {
-    const data = block.subarray(0, bytesRead)
-    let start = 0
-    for (let end = data.indexOf(LINE_FEED); end >= 0; end = data.indexOf(LINE_FEED, start)) {
-      if (wanted.has(line)) pieces.push(data.subarray(start, end))
-      endLine()
-      start = end + 1
+  const handle = openSync(file, 'r')
+  try {
+    const block = Buffer.allocUnsafe(BLOCK_BYTES)
+    for (let size = readSync(handle, block); size > 0; size = readSync(handle, block)) {
+      const data = block.subarray(0, size)
+      let start = 0
+      for (let end = data.indexOf(LINE_FEED); end >= 0; end = data.indexOf(LINE_FEED, start)) {
+        if (wanted.has(line)) pieces.push(data.subarray(start, end))
+        endLine()
+        start = end + 1
+      }
+      // The next block overwrites this one.
+      if (wanted.has(line)) pieces.push(Buffer.from(data.subarray(start, start + MAX_LINE_BYTES + 1)))
+      // Most files are small, and quickest read at once; a large one mustn't hold up the host.
+      await setImmediate()
     }
-    // The next block overwrites this one.
-    if (wanted.has(line)) pieces.push(Buffer.from(data.subarray(start, start + MAX_LINE_BYTES + 1)))
+  } finally {
+    closeSync(handle)
   }
   endLine()
   return { texts, lineCount: line - 1 }

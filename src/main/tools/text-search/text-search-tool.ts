@@ -6,7 +6,6 @@ import type { ToolPlugin } from '#main/tools/registry/tool-interface.ts'
 import { getBoundaryForTab } from '#main/utils/path-security.ts'
 import { getErrorMessage } from '#shared/utils/errors.ts'
 import { createLogger } from '#shared/utils/logger.ts'
-import { batchExecute } from '#shared/utils/waiting.ts'
 import { readContexts } from './match-context.ts'
 import { search } from './search.ts'
 import { formatMarkdown, type TextMatch } from './search-answer.ts'
@@ -20,8 +19,6 @@ import {
 } from './text-search-schema.ts'
 
 const logger = createLogger('Text Search')
-
-const FILES_AT_ONCE = 16
 
 export const textSearchToolPlugin: ToolPlugin = {
   metadata: {
@@ -115,13 +112,11 @@ async function addSnippets(
   matches: Omit<TextMatch, 'snippet'>[],
   contextLines: number,
 ): Promise<TextMatch[]> {
-  const linesOfFiles = Map.groupBy(matches, ({ file }) => file)
-  const readFile = async (file: string, matchesInFile: { line: number }[]) => {
+  const contexts = new Map<string, Map<number, string>>()
+  for (const [file, matchesInFile] of Map.groupBy(matches, ({ file }) => file)) {
     const lines = matchesInFile.map(({ line }) => line)
-    return [file, await readContexts(file, lines, contextLines).catch(() => undefined)] as const
+    contexts.set(file, await readContexts(file, lines, contextLines).catch(() => new Map()))
   }
-  const tasks = [...linesOfFiles].map((entry) => () => readFile(...entry))
-  const contexts = new Map(await batchExecute(tasks, FILES_AT_ONCE))
   return matches.map((match) => ({
     ...match,
     snippet: contexts.get(match.file)?.get(match.line) ?? `${match.line}: [无法读取上下文]   ← match`,
