@@ -57,6 +57,11 @@ interface EventPayloads {
   }
   'model-config:updated': { success: true }
   'connector:pending-count-updated': { pendingCount: number }
+  'update-available': { version: string }
+  'update-not-available': { version: string }
+  'update-download-progress': { percent: number }
+  'update-downloaded': undefined
+  'update-error': { message: string }
   'wechat:qr-code': { url: string; connectorId: string }
 }
 

@@ -3,6 +3,8 @@ import { SystemConfigStore } from '#main/database/system-config-store.ts'
 import { Gateway } from '#main/gateway/gateway.ts'
 import { registerWindowOperations } from '#main/ipc/handler-groups.ts'
 import { TaskCompletionNotifier } from '#main/notifications/task-completion-notifier.ts'
+import { finishFolderTasks } from '#main/session/folder-lock.ts'
+import { ensureWorkspaceDirectories } from '#main/utils/ensure-directories.ts'
 import { PageEvents, setPageEvents } from '#main/utils/page-events.ts'
 import { getErrorMessage } from '#shared/utils/errors.ts'
 import { createLogger } from '#shared/utils/logger.ts'
@@ -12,10 +14,11 @@ import { resolveAppIconPath } from './icon-path.ts'
 import { displayName } from './main-window.ts'
 import { registerPageMenu } from './page-menu.ts'
 import { registerPageState } from './page-state.ts'
+import { setupAutoUpdater } from './updater.ts'
 
 const logger = createLogger('Main')
 
-/** What running answers get to be saved when the host ends. */
+/** How long the host's end waits for what is still to be saved. */
 const GATEWAY_PATIENCE = 5000
 
 export interface Host {
@@ -25,41 +28,55 @@ export interface Host {
 
 /** Starts all but the window, which needs the host's operations. */
 export async function startHost(desktop: DesktopContext): Promise<Host> {
-  const store = SystemConfigStore.getInstance()
-  const window = desktop.getMainWindow()
-  const pageEvents = new PageEvents(window)
+  const { shell } = desktop
+  // Without its settings the host can do nothing.
+  SystemConfigStore.getInstance()
+  await attempt('❌ 初始化工作目录失败:', ensureWorkspaceDirectories)
+  const pageEvents = new PageEvents(desktop.getMainWindow())
   setPageEvents(pageEvents)
+  registerWindowOperations(shell)
+  registerPageState(shell)
+  registerPageMenu(desktop)
+  setupAutoUpdater(desktop, pageEvents)
+  void createTray(desktop, resolveAppIconPath(), displayName)
+  const gateway = startGateway(desktop, pageEvents)
+
+  return {
+    async stop() {
+      await attempt('❌ 清理非持久化 Tab 配置失败:', () => {
+        SystemConfigStore.getInstance().deleteNonPersistentTabs()
+        logger.info('✅ 已清理非持久化 Tab 配置')
+      })
+      await attempt('❌ 系统托盘:', async () => {
+        await desktop.tray?.destroy()
+        if (desktop.tray) logger.info('✅ 系统托盘已销毁')
+      })
+      await attempt('MCP/Gateway 退出清理未完整结束:', () =>
+        withTimeout(gateway.destroyAsync().then(finishFolderTasks), GATEWAY_PATIENCE, '退出清理超过 5 秒'),
+      )
+      setGlobalGatewayInstance(undefined)
+    },
+  }
+}
+
+function startGateway(desktop: DesktopContext, pageEvents: PageEvents): Gateway {
   const gateway = new Gateway(pageEvents)
   gateway.setTaskCompletionNotifier(
     new TaskCompletionNotifier({
       pageEvents,
-      window,
+      window: desktop.getMainWindow(),
       notify: (notice) => desktop.shell.notify(notice),
       getTab: (tabId) => gateway.getTabManager().getTab(tabId),
     }),
   )
   setGlobalGatewayInstance(gateway)
-  registerWindowOperations(desktop.shell)
-  registerPageState(desktop.shell)
-  registerPageMenu(desktop)
-  void createTray(desktop, resolveAppIconPath(), displayName)
+  return gateway
+}
 
-  return {
-    async stop() {
-      try {
-        await withTimeout(gateway.destroyAsync(), GATEWAY_PATIENCE)
-      } catch (error) {
-        logger.error('❌ 销毁 Gateway 失败:', getErrorMessage(error))
-      }
-      try {
-        store.deleteNonPersistentTabs()
-        logger.info('✅ 已清理非持久化 Tab 配置')
-      } catch (error) {
-        logger.error('❌ 清理非持久化 Tab 配置失败:', getErrorMessage(error))
-      }
-      if (!desktop.tray) return
-      await desktop.tray.destroy().catch((error) => logger.error('❌ 系统托盘:', getErrorMessage(error)))
-      logger.info('✅ 系统托盘已销毁')
-    },
+async function attempt(failure: string, step: () => unknown): Promise<void> {
+  try {
+    await step()
+  } catch (error) {
+    logger.error(failure, getErrorMessage(error))
   }
 }

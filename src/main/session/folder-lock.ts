@@ -36,6 +36,11 @@ export async function withFolderLock<T>(
   }
 }
 
+/** Ends when all that is being written is whole; work that can wait is given up. For the host's end. */
+export async function finishFolderTasks(): Promise<void> {
+  await Promise.all([...lastInLine.keys()].map((folder) => withFolderLock(folder, async () => {})))
+}
+
 /** Hosts of other users, or in containers, can be set to the same folder. The file is there only while it is locked. */
 async function lockOutOtherHosts(file: string): Promise<Disposable | undefined> {
   try {

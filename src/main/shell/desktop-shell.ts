@@ -19,6 +19,8 @@ export interface DesktopShell {
   onSecondInstance(listener: (event: CancelableEvent) => void): Unsubscribe
   onWindowAllClosed(listener: () => void): Unsubscribe
 
+  /** Quits, and then runs Node with these arguments in place of the ended host. */
+  restart(nodeArguments: string[]): void
   /** Asks to end. Every `onBeforeQuit` listener is told first and may cancel. */
   quit(): void
   onBeforeQuit(listener: (event: CancelableEvent) => void): Unsubscribe

@@ -1,3 +1,4 @@
+import { spawn } from 'node:child_process'
 import path from 'node:path'
 import { Listeners } from '#shared/utils/listeners.ts'
 import { createLogger } from '#shared/utils/logger.ts'
@@ -15,6 +16,15 @@ import { acquireSingleInstanceLock } from './single-instance.ts'
 import { createTray } from './tray.ts'
 
 const logger = createLogger('Shell')
+
+/** The terminal and whoever waits for the program keep it, but on Windows, where a process can't be replaced. */
+function replaceProcess(nodeArguments: string[]): void {
+  if (process.execve && process.platform !== 'win32') {
+    process.execve(process.execPath, [process.execPath, ...nodeArguments])
+  } else {
+    spawn(process.execPath, nodeArguments, { detached: true, stdio: 'ignore' })
+  }
+}
 
 /** The desktop shell whose window is an installed browser. */
 export function createDesktopShell(): DesktopShell {
@@ -50,6 +60,10 @@ export function createDesktopShell(): DesktopShell {
     onSecondInstance: (listener) => secondInstance.add(listener),
     onWindowAllClosed: (listener) => allClosed.add(listener),
 
+    restart(nodeArguments) {
+      process.once('exit', () => replaceProcess(nodeArguments))
+      shell.quit()
+    },
     quit() {
       if (isAllowed(beforeQuit)) void shell.exit(0)
     },
