@@ -1,0 +1,44 @@
+import { type KeyboardEvent, type MouseEvent, useState } from 'react'
+import { getLanguage } from '#renderer/text/language.ts'
+import { InlineFileContextMenu } from './InlineFileContextMenu.tsx'
+
+/** For an element that stands for a file: a press opens the file, the right button its menu. */
+export function useFileActions(filePath: string, open: () => void) {
+  const [menuAt, setMenuAt] = useState<{ x: number; y: number }>()
+  const attributes = {
+    role: 'button',
+    tabIndex: 0,
+    onClick: open,
+    onKeyDown(event: KeyboardEvent) {
+      if (event.key !== 'Enter' && event.key !== ' ') return
+      event.preventDefault()
+      open()
+    },
+    ...openMenuAtPointer(setMenuAt),
+  }
+  const menu = menuAt && (
+    <InlineFileContextMenu
+      menu={{ ...menuAt, filePath }}
+      lang={getLanguage()}
+      onClose={() => setMenuAt(undefined)}
+    />
+  )
+  return { attributes, menu }
+}
+
+/** The right button neither selects nor focuses what it is pressed on. */
+export function openMenuAtPointer(open: (position: { x: number; y: number }) => void) {
+  return {
+    onMouseDown(event: MouseEvent<HTMLElement>) {
+      if (event.button !== 2) return
+      event.preventDefault()
+      event.stopPropagation()
+      event.currentTarget.blur()
+    },
+    onContextMenu(event: MouseEvent<HTMLElement>) {
+      event.preventDefault()
+      event.stopPropagation()
+      open({ x: event.clientX, y: event.clientY })
+    },
+  }
+}

@@ -1,0 +1,33 @@
+import { useMemo } from 'react'
+import type { ChatMessage } from '#renderer/state/chat-message.ts'
+import { splitMarkedContent } from './content-segment.ts'
+import { findStreamRevealRange, stripSystemHints } from './displayed-text.ts'
+import { MarkdownText } from './MarkdownText.tsx'
+
+interface MessageContentProps {
+  message: ChatMessage
+  text: string
+}
+
+export function MessageContent({ message, text: writtenText }: MessageContentProps) {
+  const { isStreaming, streamRevealContent, streamRevealVersion: version = 1 } = message
+  const text = useMemo(() => stripSystemHints(writtenText), [writtenText])
+  const segments = useMemo(() => splitMarkedContent(text), [text])
+  const released =
+    isStreaming && streamRevealContent ? findStreamRevealRange(text, streamRevealContent) : undefined
+
+  let cursor = 0
+  return (
+    <div className="prose">
+      {segments.map((segment, index) => {
+        if (segment.type !== 'text') return null
+        const start = Math.max(text.indexOf(segment.text, cursor), cursor)
+        cursor = start + segment.text.length
+        if (!segment.text.trim()) return null
+        const reveal = released && { start: released.start - start, end: released.end - start, version }
+        // biome-ignore lint/suspicious/noArrayIndexKey: the text only grows.
+        return <MarkdownText key={index} text={segment.text} reveal={reveal} />
+      })}
+    </div>
+  )
+}
