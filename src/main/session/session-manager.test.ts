@@ -121,7 +121,7 @@ test('the page gets the last 100 rounds without what the host added to a text', 
   const messages = await manager.loadUIMessages('a')
   expect(messages).toHaveLength(101)
   expect(messages[0]).toMatchObject({ role: 'user', content: 'question 2', roundN: 2 })
-  expect(messages[0]?.id).toBe(`${messages[0]?.timestamp}-0`)
+  expect(new Set(messages.map(({ id }) => id)).size).toBe(101)
   expect(messages[100]?.executionSteps?.[0]?.result).toContain('原始长度 12,001 字符]')
   expect(await manager.loadRecentMessages('a', 0)).toHaveLength(101)
 

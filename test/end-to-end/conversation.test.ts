@@ -1,0 +1,54 @@
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { createKorvaneHome } from '#test/support/korvane.ts'
+import { startModelServer } from '#test/support/model-server.ts'
+import type { KorvaneBridge } from '#types/bridge.ts'
+import type { StreamEvent } from '#types/stream-event.ts'
+
+declare const korvane: KorvaneBridge
+
+const listTabs = (page: Page) =>
+  page.evaluate(async () => {
+    const answer = await korvane.getAllTabs()
+    return answer.success ? answer.tabs.map(({ id, title }) => ({ id, title })) : []
+  })
+
+test('a message from the window is answered, saved and gives the agent its title, also after a restart', async () => {
+  await using home = createKorvaneHome()
+  await using server = await startModelServer(({ body }) =>
+    JSON.stringify(body).includes('助手回答：') ? ['天气问答'] : ['今天', '晴。'],
+  )
+  const model = { AI_API_KEY: 'abc-test-key', AI_BASE_URL: `${server.url}/v1`, AI_MODEL_ID: 'm' }
+
+  const first = await home.start(model)
+  const page = await first.page()
+  const { tabId, events } = await page.evaluate(async () => {
+    const created = await korvane.createTab()
+    if (!created.success) throw new Error(created.error)
+    const events: StreamEvent[] = []
+    korvane.onMessageStream((event) => events.push(event))
+    await korvane.sendMessage('今天天气怎么样？', created.tab.id, '今天天气怎么样？', {
+      userMessageId: 'question',
+    })
+    return { tabId: created.tab.id, events }
+  })
+  const answer = events.filter(({ role }) => !role)
+  expect(answer.map(({ content }) => content).join('')).toBe('今天晴。')
+  expect(answer.at(-1)).toMatchObject({ done: true, roundN: 1, modelId: 'm', sessionId: tabId })
+  expect(events).toContainEqual(
+    expect.objectContaining({ messageId: 'question', metadataOnly: true, roundN: 1 }),
+  )
+  await expect.poll(() => listTabs(page)).toContainEqual({ id: tabId, title: '天气问答' })
+  expect(await first.end('SIGTERM')).toBe(0)
+
+  const second = await home.start()
+  const restarted = await second.page()
+  await expect.poll(() => listTabs(restarted)).toContainEqual({ id: tabId, title: '天气问答' })
+  const opened = await restarted.evaluate((id) => korvane.switchTab(id), tabId)
+  expect(opened).toMatchObject({
+    messages: [
+      { id: 'question', role: 'user', content: '今天天气怎么样？', roundN: 1 },
+      { id: answer[0]!.messageId, role: 'assistant', content: '今天晴。', roundN: 1 },
+    ],
+  })
+})
