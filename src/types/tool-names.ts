@@ -65,3 +65,8 @@ export const TOOL_NAMES = {
   MOCK_FAILING: 'mock_failing',
   MOCK_PREFIX: 'mock_',
 } as const
+
+/** The names behind this prefix are kept for tools of tests. */
+export function isMockTool(toolName: string): boolean {
+  return toolName.startsWith(TOOL_NAMES.MOCK_PREFIX)
+}

@@ -1,7 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import type { AgentTool, RuntimeModel } from '#main/agent-loop/contract.ts'
+import type { RuntimeModel } from '#main/agent-loop/contract.ts'
 import { SystemConfigStore } from '#main/database/system-config-store.ts'
 import { ToolLoader } from '#main/tools/registry/tool-loader.ts'
+import { createTool } from '#test/support/agent-tool.ts'
 import { provideTemporaryHome } from '#test/support/config-store.ts'
 import { type ModelServer, startModelServer } from '#test/support/model-server.ts'
 import { createRuntimeModel } from '#test/support/runtime-model.ts'
@@ -109,13 +110,6 @@ test('a refused tool call does not run, and a failed one is marked', async () =>
     [{ toolCall: 'read', arguments: { path: '/etc/passwd' } }, { toolCall: 'check' }, { toolCall: 'mcp' }],
     ['完'],
   ])
-  const createTool = (name: string, execute: AgentTool['execute']): AgentTool => ({
-    name,
-    label: name,
-    description: name,
-    parameters: { type: 'object', properties: { path: { type: 'string' } } },
-    execute,
-  })
   const read = vi.fn()
   const tools = [
     createTool('read', read),

@@ -3,6 +3,7 @@ import type { AgentTool } from '#main/agent-loop/contract.ts'
 import { setGlobalGatewayInstance } from '#main/base/gateway-slot.ts'
 import { SystemConfigStore } from '#main/database/system-config-store.ts'
 import { ToolLoader } from '#main/tools/registry/tool-loader.ts'
+import { createTool } from '#test/support/agent-tool.ts'
 import { provideTemporaryHome } from '#test/support/config-store.ts'
 import { type ModelServer, startModelServer } from '#test/support/model-server.ts'
 import { provideSessionManager } from '#test/support/session-manager.ts'
@@ -51,16 +52,6 @@ function createRuntime(profile: ModelConfigProfile, tools?: AgentTool[]): AgentR
   const runtime = new AgentRuntime(home.folder, 'tab-1')
   runtimes.push(runtime)
   return runtime
-}
-
-function createTool(name: string, execute?: AgentTool['execute']): AgentTool {
-  return {
-    name,
-    label: name,
-    description: name,
-    parameters: { type: 'object', properties: {} },
-    execute: execute ?? (async () => ({ content: [{ type: 'text', text: `${name} 完成` }] })),
-  }
 }
 
 async function read(answer: AsyncIterable<string>): Promise<string> {

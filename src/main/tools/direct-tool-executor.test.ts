@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { SystemConfigStore } from '#main/database/system-config-store.ts'
+import { createTool } from '#test/support/agent-tool.ts'
 import { provideTemporaryHome } from '#test/support/config-store.ts'
 import { OUTSIDE_FILE } from '#test/support/outside-file.ts'
 import { assertExternalToolPaths } from './direct-tool-boundary.ts'
@@ -12,20 +13,13 @@ beforeEach(() => {
 })
 afterEach(() => vi.restoreAllMocks())
 
-const tool = {
-  name: 'read',
-  label: '读',
-  description: '',
-  parameters: { type: 'object' },
-  execute: async () => ({ content: [] }),
-}
-
 test('the tools are made once, and again when a tool is switched off', async () => {
   const load = vi.spyOn(ToolLoader.prototype, 'loadAllTools').mockRejectedValueOnce(new Error('坏'))
+  const tool = createTool('read')
   load.mockResolvedValue([tool])
   const executor = createSystemDirectToolExecutor()
   await expect(executor.getTools()).rejects.toThrow('坏')
-  const { execute: _, ...summary } = tool
+  const { execute: _, executionMode: __, ...summary } = tool
   expect(await Promise.all([executor.getDirectToolSummaries(), executor.getTools()])).toEqual([
     [summary],
     [tool],

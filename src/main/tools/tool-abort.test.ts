@@ -1,22 +1,11 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import type { AgentTool } from '#main/agent-loop/contract.ts'
+import { createTool } from '#test/support/agent-tool.ts'
 import { OperationTracker, wrapToolWithAbortSignal, wrapToolWithDuplicateDetection } from './tool-abort.ts'
 
 beforeEach(() => {
   for (const method of ['log', 'warn'] as const) vi.spyOn(console, method).mockReturnValue()
 })
 afterEach(() => vi.restoreAllMocks())
-
-const createTool = (
-  name: string,
-  execute: AgentTool['execute'] = async () => ({ content: [] }),
-): AgentTool => ({
-  name,
-  label: name,
-  description: '',
-  parameters: {},
-  execute,
-})
 
 test('only the fourth of a row of equal calls is refused, until the next message', async () => {
   const tracker = new OperationTracker()

@@ -1,12 +1,10 @@
 import { expect, test } from 'vitest'
 import type { AgentTool, ToolResult } from '#main/agent-loop/contract.ts'
+import { createTool } from '#test/support/agent-tool.ts'
 import { localizeToolResult } from './tool-result-localizer.ts'
 
 const localize = (name: string, execute: AgentTool['execute'], language = 'en') =>
-  localizeToolResult({ name, label: name, description: '', parameters: {}, execute }, () => language).execute(
-    '1',
-    {},
-  )
+  localizeToolResult(createTool(name, execute), () => language).execute('1', {})
 
 const answer = (text: string, details?: ToolResult['details']): ToolResult => ({
   content: [{ type: 'text', text }],

@@ -79,13 +79,16 @@ function translateText(toolName: string, text: string, isFailure: boolean): stri
     const rest = text.slice(chinese.length)
     return english + (isFailure ? translateText(toolName, rest, isFailure) : rest)
   }
-  const lines = text.split('\n').map((line) => translateLine(toolName, line))
-  return isFailure ? translatePhrases(lines.join('\n')) : lines.join('\n')
+  const report = translateReport(toolName, text)
+  return isFailure ? translatePhrases(report) : report
 }
 
-function translateLine(toolName: string, line: string): string {
-  const rules = REPORT_LINES[toolName] ?? []
-  return rules.reduce((text, [pattern, english]) => text.replace(pattern, english), line)
+function translateReport(toolName: string, text: string): string {
+  const rules = REPORT_LINES[toolName]
+  if (!rules) return text
+  const translateLine = (line: string) =>
+    rules.reduce((result, [pattern, english]) => result.replace(pattern, english), line)
+  return text.split('\n').map(translateLine).join('\n')
 }
 
 const ANY_FAILURE_PHRASE = new RegExp([...FAILURE_PHRASES.keys()].join('|'), 'g')

@@ -6,6 +6,7 @@ import type { AgentTool, StreamFunction, ToolResult } from '#main/agent-loop/con
 import { createAssistantMessageEventStream, streamModel } from '#main/agent-loop/model-stream.ts'
 import { PageEvents, setPageEvents } from '#main/utils/page-events.ts'
 import { KORVANE_GATEWAY_ORIGIN } from '#shared/config/endpoints.ts'
+import { createTool } from '#test/support/agent-tool.ts'
 import { provideTemporaryHome } from '#test/support/config-store.ts'
 import { startModelServer } from '#test/support/model-server.ts'
 import type { ScriptedAnswer } from '#test/support/model-server-script.ts'
@@ -53,11 +54,6 @@ async function createHandler(script: ScriptedAnswer[], setup?: Setup) {
   )
   const handler = new MessageHandler({ agent }, { sessionId: 'default' })
   return { agent, handler, server, [Symbol.asyncDispose]: server.close }
-}
-
-function createTool(name: string, execute: AgentTool['execute']): AgentTool {
-  const parameters = { type: 'object' }
-  return { name, label: name, description: name, parameters, executionMode: 'sequential', execute }
 }
 
 const textResult = (text: string, details?: ToolResult['details']): ToolResult => ({

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import type { AgentTool } from '#main/agent-loop/contract.ts'
 import { SystemConfigStore } from '#main/database/system-config-store.ts'
 import { getBoundaryForTab } from '#main/utils/path-security.ts'
+import { createTool } from '#test/support/agent-tool.ts'
 import { provideTemporaryHome } from '#test/support/config-store.ts'
 import { type ConnectorPlatform, hasEnabledConnectorPlatform } from './connected-platforms.ts'
 import type { ToolPlugin } from './tool-interface.ts'
@@ -13,17 +13,6 @@ beforeEach(() => {
   for (const method of ['log', 'warn', 'error'] as const) vi.spyOn(console, method).mockReturnValue()
 })
 afterEach(() => vi.restoreAllMocks())
-
-const createTool = (
-  name: string,
-  execute: AgentTool['execute'] = async () => ({ content: [] }),
-): AgentTool => ({
-  name,
-  label: name,
-  description: '',
-  parameters: {},
-  execute,
-})
 
 const createPlugin = (create: ToolPlugin['create']): ToolPlugin => ({
   metadata: { id: 'test', name: '', description: '', version: '1.0.0' },
