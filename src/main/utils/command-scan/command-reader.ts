@@ -48,9 +48,8 @@ export class CommandReader {
   readonly #isDeniedName: (word: string) => boolean
   /** Where the command stands after its `cd`s; empty for the folder in which it starts. */
   #folder = ''
-  /** Nothing runs unless every `cd` before it has succeeded. */
+  /** Every command runs only when the `cd`s before it have succeeded, so it can't stand anywhere else. */
   #isFolderCertain: boolean
-  readonly #words = new Set<string>()
   readonly #candidates = new Set<string>()
   readonly #unreadableParts = new Set<string>()
 
@@ -67,11 +66,10 @@ export class CommandReader {
     // On Windows the letter case of names doesn't count, which a copy wouldn't know.
     this.#env = platform === 'win32' ? env : { ...env, PWD: cwd, OLDPWD: cwd }
     this.#assignedNames = findAssignedNames(command)
-    this.#isFolderCertain = !/[;\n()`]|\|\||(?<![&>])&(?![&>])/.test(command)
+    this.#isFolderCertain = !/[;\n()`]|\|\||(?<![&>])&(?!&)/.test(command)
     this.#definesCommands = REDEFINITION.test(command)
     this.#isDeniedName = isDeniedName
-    const script =
-      platform === 'win32' ? command : command.replace(/\$(?:IFS\b|\{IFS\b(?:(?!\$\{IFS)[^}])*\})/g, ' ')
+    const script = platform === 'win32' ? command : joinValues(command)
     this.#readScript(script)
     // Bash knows escaped quotes within `$'…'`, other shells end the string there: both readings count.
     if (script.includes("$'") && script.includes("\\'")) this.#readScript(script.replaceAll("\\'", ''))
@@ -129,7 +127,9 @@ export class CommandReader {
       this.#readWords(words, isRead[index] === true, depth)
       if (command.name !== 'cd') continue
       // In a pipe or another shell it changes nothing here.
-      this.#isFolderCertain &&= depth === 0 && link !== 'pipe' && segments[index + 1]?.link !== 'pipe'
+      const isOwn =
+        depth === 0 && words[0] === 'cd' && link !== 'pipe' && segments[index + 1]?.link !== 'pipe'
+      this.#isFolderCertain &&= isOwn
       this.#changeFolder(words[command.index + 1])
     }
   }
@@ -160,15 +160,14 @@ export class CommandReader {
   }
 
   #readWord(word: string, depth: number, mayBeCommand: boolean): void {
-    // The same word means another path once its variable has changed.
-    if (this.#words.has(word) && !word.includes('$')) return
-    this.#words.add(word)
     const isPath = this.#addCandidates(word)
     if (this.#folder && word.includes('PWD') && this.#platform !== 'win32') {
       this.#env.PWD = this.#folder.startsWith('/') ? this.#folder : `${this.#cwd}/${this.#folder}`
       this.#addCandidates(word)
       this.#env.PWD = this.#cwd
     }
+    // The name of a variable in a variable.
+    if (/\$\{!\w+\}/.test(word)) this.#unreadableParts.add(word)
     const value = /^[\w-]+=\(?(.+)/s.exec(word)?.[1]
     if (value) this.#addCandidates(value)
     this.#assign(word)
@@ -224,11 +223,19 @@ export class CommandReader {
 
   /** A value that the command computes stays unknown. */
   #assign(word: string): void {
-    const [, name, value = ''] = /^([a-z_]\w*)=(.*)$/is.exec(word) ?? []
+    const [, name, isAdded, value = ''] = /^([a-z_]\w*)(\+?)=(.*)$/is.exec(word) ?? []
     if (!name || this.#platform === 'win32') return
-    const expanded = expandEnvironmentVariables(value, this.#platform, this.#env)
+    const added = expandEnvironmentVariables(value, this.#platform, this.#env)
+    const expanded = isAdded ? (this.#env[name] ?? '') + added : added
     this.#env[name] = /[$`]/.test(expanded) || isPathTooLong(expanded) ? undefined : expanded
   }
+}
+
+/** The variable of blanks parts words, and blanks within braces don't. */
+function joinValues(command: string): string {
+  return command
+    .replace(/\$(?:IFS\b|\{IFS\b(?:(?!\$\{IFS)[^}])*\})/g, ' ')
+    .replace(/(?<=\$\{\w+:)[ \t]+/g, '0')
 }
 
 /** Whether a shell or interpreter takes its program from its input. */

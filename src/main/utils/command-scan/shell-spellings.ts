@@ -3,7 +3,9 @@ import { readVariable, stripCodePunctuation } from './path-candidates.ts'
 import { matchesWildcards } from './wildcards.ts'
 
 const ASSIGNED_DEFAULT = /\$\{([a-z_]\w*):?[-=+?]([^{}]*)\}/gi
-const PART_OF_VALUE = /\$\{([a-z_]\w*)(?:%|:\d|\/)[^{}]*\}\/?/gi
+const PART_OF_VALUE = /\$\{([a-z_]\w*)(?:%|:[\s(]*-?\d|\/)[^{}]*\}\/?/gi
+/** Other changes of a value, but `${X##*\/}`, which only leaves the last name of a path. */
+const CHANGED_VALUE = /\$\{([a-z_]\w*)(?:#(?!#?\*\/)|[\^,@])[^{}]*\}/gi
 const VARIABLE = /\$(?:\{([a-z_]\w*|[\d@*])\}|([a-z_]\w*|[\d@*]))/gi
 
 /** Longer words aren't looked at for braces, which could make thousands of words of them. */
@@ -29,6 +31,7 @@ export function listShellSpellings(
     .replace(/^-[a-z]*[foCKT](?=[/~]|\.\.?\/)/, '')
     // A part of a path that is known: nobody can tell here which.
     .replace(PART_OF_VALUE, (reference, name: string) => (env[name]?.startsWith('/') ? '/./' : reference))
+    .replace(CHANGED_VALUE, (reference, name: string) => readVariable(env, name) ?? reference)
     .replace(ASSIGNED_DEFAULT, (_, name: string, value: string) => readVariable(env, name) ?? value)
     .replace(VARIABLE, (reference, braced?: string, plain?: string) => {
       const name = braced ?? plain ?? ''
