@@ -11,7 +11,7 @@ import { getErrorMessage } from '#shared/utils/errors.ts'
 import { createLogger } from '#shared/utils/logger.ts'
 import { maskSecret } from '#shared/utils/redact-secrets.ts'
 import { createLoggedFetch } from './api-error-log.ts'
-import { ToolCallArgumentGuard } from './tool-guard.ts'
+import { ToolCallArgumentGuard } from './tools/tool-guard.ts'
 
 const logger = createLogger('ToolCallArgumentGuard')
 

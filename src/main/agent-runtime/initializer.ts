@@ -12,7 +12,7 @@ import type { ModelConfig } from '#types/config.ts'
 import type { RuntimeConfig, RuntimeToolHooks } from './contract.ts'
 import { createStreamFn } from './guarded-stream.ts'
 import { addProviderRouting, adjustResponsesPayload, type RequestPayload } from './request-payload.ts'
-import { withDefaultSequentialExecution } from './tool-guard.ts'
+import { withDefaultSequentialExecution } from './tools/tool-guard.ts'
 
 const logger = createLogger('AgentRuntime')
 const payloadLogger = createLogger('onPayload')

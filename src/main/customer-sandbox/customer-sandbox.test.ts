@@ -275,6 +275,8 @@ describe.skipIf(process.platform === 'win32')('what runs', () => {
     writeFileSync(inHome('skills/demo/run.py'), script)
     const started = performance.now()
     expect(await run('echo on; python3 ~/skills/demo/run.py | cat', { timeout: 1 })).toEqual(['on\n', null])
+    writeFileSync(inHome('skills/demo/left.py'), script.replace('run(', 'Popen('))
+    expect(await run('python3 ~/skills/demo/left.py; echo off')).toEqual(['off\n', 0])
     const abort = new AbortController()
     const running = run('python3 ~/skills/demo/run.py', { signal: abort.signal })
     abort.abort()

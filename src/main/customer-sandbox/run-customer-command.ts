@@ -1,5 +1,6 @@
 import type { CommandRunner } from '#main/agent-loop/base-tools.ts'
 import { isDirectory } from '#main/base/files.ts'
+import { TIMEOUTS } from '#main/base/timeouts.ts'
 import { getShellPathFromLoginShell } from '#main/utils/shell-env/shell-env.ts'
 import { readCustomerLine } from './customer-sandbox.ts'
 import { type CustomerRules, prepareCommand } from './prepared-command.ts'
@@ -9,7 +10,7 @@ import { runPipeline } from './run-pipeline.ts'
 const EXIT_REFUSED = 126
 
 /** A customer waits for the answer, and some programs only end when they are stopped. */
-const MAX_DURATION = 10 * 60_000
+const DEFAULT_DURATION = 10 * 60_000
 
 /** Runs a customer's line program by program, without any shell and in an environment that holds no keys. */
 export function createCustomerCommandRunner(readRules: () => CustomerRules): CommandRunner {
@@ -22,7 +23,8 @@ export function createCustomerCommandRunner(readRules: () => CustomerRules): Com
     if ('reason' in parsed) return refuse(parsed.reason)
 
     const rules = readRules()
-    const limit = AbortSignal.timeout(timeout && timeout > 0 ? timeout * 1000 : MAX_DURATION)
+    const duration = timeout && timeout > 0 ? timeout * 1000 : DEFAULT_DURATION
+    const limit = AbortSignal.timeout(Math.min(duration, TIMEOUTS.EXEC_TOOL_TIMEOUT))
     const run = {
       searchPath: await getShellPathFromLoginShell({ env: process.env }),
       signal: signal ? AbortSignal.any([signal, limit]) : limit,

@@ -18,21 +18,14 @@ const EXIT_NOT_FOUND = 127
 /** Answers the last program's exit code; none when the run was ended. */
 export async function runPipeline(stages: readonly Stage[], run: PipelineRun): Promise<number | null> {
   if (run.signal.aborted) return null
-  const children = stages.map((stage, index) =>
-    spawn(stage.program, stage.args, {
-      cwd: run.folder,
-      env: createEnvironment(stage, run.searchPath),
-      stdio: [index > 0 && stage.readsInput ? 'pipe' : 'ignore', 'pipe', 'pipe'],
-      // A group of its own, which ends with all that the program has started.
-      detached: process.platform !== 'win32',
-      windowsHide: true,
-    }),
-  )
+  const children: ChildProcess[] = []
   const end = () => children.forEach(endProcessGroup)
   run.signal.addEventListener('abort', end)
   try {
-    for (const [index, child] of children.entries())
+    for (const [index, stage] of stages.entries()) children.push(start(stage, index > 0, run))
+    for (const [index, child] of children.entries()) {
       connect(child, stages[index], children[index + 1]?.stdin, run)
+    }
     const codes = await Promise.all(
       children.map((child, index) => waitForEnd(child, stages[index]?.program, run)),
     )
@@ -41,6 +34,18 @@ export async function runPipeline(stages: readonly Stage[], run: PipelineRun): P
     run.signal.removeEventListener('abort', end)
     end()
   }
+}
+
+function start(stage: Stage, hasInput: boolean, { folder, searchPath }: PipelineRun): ChildProcess {
+  const child = spawn(stage.program, stage.args, {
+    cwd: folder,
+    env: createEnvironment(stage, searchPath),
+    stdio: [hasInput && stage.readsInput ? 'pipe' : 'ignore', 'pipe', 'pipe'],
+    // A group of its own, so that what the program has started ends with it and can't hold its output open.
+    detached: process.platform !== 'win32',
+    windowsHide: true,
+  })
+  return child.on('exit', () => endProcessGroup(child))
 }
 
 const PASSED_VARIABLES = ['LANG', 'LC_ALL', 'LC_CTYPE', 'TZ', 'SystemRoot', 'PATHEXT', 'TEMP', 'TMP']

@@ -1,9 +1,9 @@
 import type { ToolResult } from '#main/agent-loop/contract.ts'
 import type { StepStart } from '#main/agent-runtime/answer/execution-steps.ts'
-import { getToolOutputFilePath, isToolOutputFile } from '#main/agent-runtime/tool-guard.ts'
 import { isAllowedFileDrawerFile } from '#main/utils/file-drawer-path.ts'
 import { formatFileChangeMarker } from '#shared/file-change-marker.ts'
 import type { FileChange } from '#types/file-change.ts'
+import { getToolOutputFilePath, isToolOutputFile } from './tool-guard.ts'
 
 const FILE_TOOLS = ['write', 'edit', 'bash']
 /** An answer shows these by itself. */

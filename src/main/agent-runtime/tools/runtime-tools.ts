@@ -5,10 +5,10 @@ import type {
   RuntimeConfig,
 } from '#main/agent-runtime/contract.ts'
 import { McpToolViewController } from '#main/agent-runtime/neighbours.ts'
-import { withDefaultSequentialExecution } from '#main/agent-runtime/tool-guard.ts'
 import type { McpInvocationSource } from '#main/base/gateway.ts'
 import { OperationTracker } from '#main/tools/tool-abort.ts'
 import { createLogger } from '#shared/utils/logger.ts'
+import { withDefaultSequentialExecution } from './tool-guard.ts'
 import { wrapRuntimeTools } from './tool-wrapping.ts'
 
 const logger = createLogger('AgentRuntime')

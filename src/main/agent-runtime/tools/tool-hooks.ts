@@ -1,6 +1,5 @@
 import type { AfterToolCallContext, AgentLoopOptions } from '#main/agent-loop/contract.ts'
 import type { RuntimeToolHooks } from '#main/agent-runtime/contract.ts'
-import { getToolOutputFilePath, isToolOutputFile } from '#main/agent-runtime/tool-guard.ts'
 import { isDockerMode } from '#main/base/container.ts'
 import { resolveWorkspacePath } from '#main/base/paths.ts'
 import { checkCustomerServiceCall } from '#main/customer-sandbox/customer-sandbox.ts'
@@ -20,6 +19,7 @@ import {
   SENSITIVE_FILE_PATTERNS,
 } from '#main/utils/path-security.ts'
 import type { RecentFileAction } from '#types/config.ts'
+import { getToolOutputFilePath, isToolOutputFile } from './tool-guard.ts'
 
 /** The tab whose agent the hooks belong to. */
 export interface HookedTab {
