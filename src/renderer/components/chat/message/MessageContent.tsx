@@ -1,4 +1,5 @@
 import { useMemo } from 'react'
+import { InlineToolGroupCard } from '#renderer/components/InlineToolCard/InlineToolGroupCard.tsx'
 import type { ChatMessage } from '#renderer/state/chat-message.ts'
 import { splitMarkedContent } from './content-segment.ts'
 import { findStreamRevealRange, stripSystemHints } from './displayed-text.ts'
@@ -16,11 +17,25 @@ export function MessageContent({ message, text: writtenText }: MessageContentPro
   const released =
     isStreaming && streamRevealContent ? findStreamRevealRange(text, streamRevealContent) : undefined
 
+  const { executionSteps } = message
+  const stepLookup = useMemo(() => new Map(executionSteps?.map((step) => [step.id, step])), [executionSteps])
+
   let cursor = 0
   return (
     <div className="prose">
       {segments.map((segment, index) => {
-        if (segment.type !== 'text') return null
+        if (segment.type === 'tool-group') {
+          const { toolStepIds } = segment
+          return (
+            <InlineToolGroupCard
+              // biome-ignore lint/suspicious/noArrayIndexKey: a broken answer may name a step twice.
+              key={`${index} ${toolStepIds[0]}`}
+              stepIds={toolStepIds}
+              stepLookup={stepLookup}
+            />
+          )
+        }
+        if (segment.type === 'file-group') return null
         const start = Math.max(text.indexOf(segment.text, cursor), cursor)
         cursor = start + segment.text.length
         if (!segment.text.trim()) return null
