@@ -19,6 +19,7 @@ export const MessageBubble = memo(function MessageBubble({
   userName = 'user',
   onDeleteRound,
   showUserDeleteAction = false,
+  fileChanges,
   activeTabId,
 }: MessageBubbleProps) {
   const { role, content } = message
@@ -29,7 +30,7 @@ export const MessageBubble = memo(function MessageBubble({
         {role === 'system' && <Icon icon={CircleAlert} small />}
         <SpeakerLabel message={message} agentName={agentName} userName={userName} />
         <MessageAttachments message={message} referenceImages={images} referenceFiles={files} />
-        <MessageContent message={message} text={text} />
+        <MessageContent message={message} text={text} fileChanges={fileChanges} tabId={activeTabId} />
         <MessageFooter
           message={message}
           text={text}

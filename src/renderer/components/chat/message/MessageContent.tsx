@@ -1,6 +1,8 @@
 import { useMemo } from 'react'
+import { InlineFileGroupCard } from '#renderer/components/InlineFileCard/InlineFileGroupCard.tsx'
 import { InlineToolGroupCard } from '#renderer/components/InlineToolCard/InlineToolGroupCard.tsx'
 import type { ChatMessage } from '#renderer/state/chat-message.ts'
+import type { FileChange } from '#types/file-change.ts'
 import { splitMarkedContent } from './content-segment.ts'
 import { findStreamRevealRange, stripSystemHints } from './displayed-text.ts'
 import { MarkdownText } from './MarkdownText.tsx'
@@ -8,9 +10,18 @@ import { MarkdownText } from './MarkdownText.tsx'
 interface MessageContentProps {
   message: ChatMessage
   text: string
+  fileChanges?: FileChange[]
+  tabId: string
 }
 
-export function MessageContent({ message, text: writtenText }: MessageContentProps) {
+const NO_CHANGES: FileChange[] = []
+
+export function MessageContent({
+  message,
+  text: writtenText,
+  fileChanges = NO_CHANGES,
+  tabId,
+}: MessageContentProps) {
   const { isStreaming, streamRevealContent, streamRevealVersion: version = 1 } = message
   const text = useMemo(() => stripSystemHints(writtenText), [writtenText])
   const segments = useMemo(() => splitMarkedContent(text), [text])
@@ -35,7 +46,18 @@ export function MessageContent({ message, text: writtenText }: MessageContentPro
             />
           )
         }
-        if (segment.type === 'file-group') return null
+        if (segment.type === 'file-group') {
+          return (
+            <InlineFileGroupCard
+              // biome-ignore lint/suspicious/noArrayIndexKey: the text only grows.
+              key={index}
+              files={segment.files}
+              stepLookup={stepLookup}
+              fileChanges={fileChanges}
+              tabId={tabId}
+            />
+          )
+        }
         const start = Math.max(text.indexOf(segment.text, cursor), cursor)
         cursor = start + segment.text.length
         if (!segment.text.trim()) return null
