@@ -16,7 +16,7 @@ import {
 import type { McpInvocationSource } from '#main/base/gateway.ts'
 import { getGatewayInstance } from '#main/base/gateway-slot.ts'
 import type { ActiveModelConfig } from '#main/config/model.ts'
-import { executeDirectTool } from '#main/tools/direct-tool.ts'
+import { executeDirectTool, summarizeTools, type ToolSummary } from '#main/tools/direct-tool.ts'
 import { getErrorMessage } from '#shared/utils/errors.ts'
 import { createLogger } from '#shared/utils/logger.ts'
 import { withTimeout } from '#shared/utils/waiting.ts'
@@ -396,13 +396,9 @@ export class AgentRuntime {
     return executeDirectTool(this.#tools.originals, toolName, args, signal)
   }
 
-  async getDirectToolSummaries(): Promise<
-    Pick<AgentTool, 'name' | 'label' | 'description' | 'parameters'>[]
-  > {
+  async getDirectToolSummaries(): Promise<ToolSummary[]> {
     await this.#ready
-    return this.#tools.originals.map(({ name, label, description, parameters }) => {
-      return { name, label, description, parameters }
-    })
+    return summarizeTools(this.#tools.originals)
   }
 
   async handleSkillManagerRequest(request: SkillManagerRequest): Promise<SkillManagerAnswer> {

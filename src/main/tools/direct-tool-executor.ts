@@ -1,10 +1,8 @@
 import type { AgentTool } from '#main/agent-loop/contract.ts'
 import { SystemConfigStore } from '#main/database/system-config-store.ts'
-import { executeDirectTool } from './direct-tool.ts'
+import { executeDirectTool, summarizeTools, type ToolSummary } from './direct-tool.ts'
 import { assertExternalToolPaths } from './direct-tool-boundary.ts'
 import { ToolLoader } from './registry/tool-loader.ts'
-
-export type ToolSummary = Pick<AgentTool, 'name' | 'label' | 'description' | 'parameters'>
 
 /** Runs single tools for other programs. Its tools belong to no tab. */
 export class SystemDirectToolExecutor {
@@ -19,8 +17,7 @@ export class SystemDirectToolExecutor {
   }
 
   async getDirectToolSummaries(): Promise<ToolSummary[]> {
-    const tools = await this.getTools()
-    return tools.map(({ name, label, description, parameters }) => ({ name, label, description, parameters }))
+    return summarizeTools(await this.getTools())
   }
 
   /** Made anew once the folders or the switched-off tools have changed. */

@@ -14,6 +14,13 @@ export class DirectToolError extends Error {
   }
 }
 
+/** What other programs learn of a tool. */
+export type ToolSummary = Pick<AgentTool, 'name' | 'label' | 'description' | 'parameters'>
+
+export function summarizeTools(tools: readonly AgentTool[]): ToolSummary[] {
+  return tools.map(({ name, label, description, parameters }) => ({ name, label, description, parameters }))
+}
+
 /** Runs one tool by name, outside any agent turn. Failures of the tool itself pass through. */
 export async function executeDirectTool(
   tools: readonly AgentTool[],

@@ -11,6 +11,8 @@ const REQUIRED_SETTINGS = {
 
 export type ConnectorPlatform = keyof typeof REQUIRED_SETTINGS
 
+export const CONNECTOR_PLATFORMS = Object.keys(REQUIRED_SETTINGS) as ConnectorPlatform[]
+
 /** Whether one of the platform's accounts is switched on and has its credentials. */
 export function hasEnabledConnectorPlatform(
   configStore: SystemConfigStore | undefined,

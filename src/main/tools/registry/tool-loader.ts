@@ -4,7 +4,7 @@ import { localizeToolResult } from '#main/tools/tool-result-localizer.ts'
 import { runWithPathSecuritySession } from '#main/utils/path-security.ts'
 import { createLogger } from '#shared/utils/logger.ts'
 import { TOOL_NAMES } from '#types/tool-names.ts'
-import { hasEnabledConnectorPlatform } from './connected-platforms.ts'
+import { CONNECTOR_PLATFORMS, hasEnabledConnectorPlatform } from './connected-platforms.ts'
 import { loadToolConfigs } from './tool-config-files.ts'
 import type { ToolPluginOptions } from './tool-interface.ts'
 import { TOOL_LIST, type ToolListRow, type ToolSetting } from './tool-list.ts'
@@ -57,10 +57,13 @@ export class ToolLoader {
 function readSetting(options: ToolPluginOptions): ToolSetting {
   const { configStore } = options
   const switchedOff = new Set(configStore?.getDisabledTools())
+  const connected = new Set(
+    CONNECTOR_PLATFORMS.filter((platform) => hasEnabledConnectorPlatform(configStore, platform)),
+  )
   return {
     ...options,
     isSwitchedOn: (toolName) => !switchedOff.has(toolName),
-    isConnected: (platform) => hasEnabledConnectorPlatform(configStore, platform),
+    isConnected: (platform) => connected.has(platform),
   }
 }
 
