@@ -10,7 +10,7 @@ const HOST = [
   ['main/base'],
   ['main/shell', 'main/database', 'main/agent-loop'],
   ['main/model-quota', 'main/config'],
-  ['main/utils', 'main/billing', 'main/prompts', 'main/tools'],
+  ['main/utils', 'main/browser', 'main/billing', 'main/prompts', 'main/tools'],
   ['main/customer-sandbox'],
   ['main/session', 'main/context', 'main/tab-auto-title.ts'],
   ['main/agent-runtime'],

@@ -6,6 +6,7 @@ import { modelConfigOperations } from '#main/operations/model-config.ts'
 import { profileChoiceOperations } from '#main/operations/profile-choices.ts'
 import { providerRoutingOperations } from '#main/operations/provider-routing.ts'
 import { settingOperations } from '#main/operations/settings.ts'
+import { systemToolOperations } from '#main/operations/system-tools.ts'
 import { tabSettingOperations } from '#main/operations/tab-settings.ts'
 import { tabOperations } from '#main/operations/tabs.ts'
 import { toolConfigOperations } from '#main/operations/tool-config.ts'
@@ -31,6 +32,7 @@ export function registerWindowOperations(shell: DesktopShell): void {
     ...settingOperations,
     ...tabOperations,
     ...tabSettingOperations,
+    ...systemToolOperations,
     ...toolConfigOperations,
     ...usageOperations,
     ...workspaceOperations,
