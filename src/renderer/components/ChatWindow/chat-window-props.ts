@@ -12,24 +12,20 @@ export type MessagesUpdate = ChatMessage[] | ((messages: ChatMessage[]) => ChatM
 export interface ChatWindowProps {
   /** The whole loaded conversation of the active tab. */
   messages: ChatMessage[]
-  onSendMessage?: SendMessage
-  onStopGeneration?: () => void
-  onMessagesReplace?: (tabId: string, update: MessagesUpdate) => void
   /** The active tab is generating. */
-  isLoading?: boolean
-  isLocked?: boolean
-  /** True unless given. */
-  isHistoryLoaded?: boolean
-  suppressWelcome?: boolean
-  onOpenSkillManager?: () => void
-  onOpenScheduledTaskManager?: () => void
-  onOpenSystemSettings?: () => void
-  tabs?: AgentTab[]
-  activeTabId?: string
-  onTabClick?: (tabId: string) => void
-  onTabClose?: (tabId: string) => Promise<void>
+  isLoading: boolean
+  isLocked: boolean
+  isHistoryLoaded: boolean
+  suppressWelcome: boolean
+  tabs: AgentTab[]
+  activeTabId: string
+  pendingPairingCount: number
+  onSendMessage: SendMessage
+  onStopGeneration: () => void
+  onMessagesReplace: (tabId: string, update: MessagesUpdate) => void
+  onTabClick: (tabId: string) => void
+  onTabClose: (tabId: string) => Promise<void>
   /** Answers the new tab, or nothing when none was made. */
-  onTabCreate?: () => Promise<AgentTab | undefined>
-  onTabReorder?: (orders: TabOrder[]) => void
-  pendingPairingCount?: number
+  onTabCreate: () => Promise<AgentTab | undefined>
+  onTabReorder: (orders: TabOrder[]) => void
 }

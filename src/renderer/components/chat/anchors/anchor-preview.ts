@@ -1,0 +1,28 @@
+import type { ChatMessage } from '#renderer/state/chat-message.ts'
+import type { Language } from '#renderer/text/language.ts'
+import { stripAgentMarkers } from '#shared/utils/agent-markers.ts'
+import { extractReferenceFiles, extractReferenceImages } from '../message/attachment-references.ts'
+import { stripSystemHints } from '../message/displayed-text.ts'
+
+/** What the user asked, or what was attached when there was no text. */
+export function buildAnchorPreview(message: ChatMessage, language: Language): string {
+  const images = extractReferenceImages(stripSystemHints(message.content))
+  const files = extractReferenceFiles(images.text)
+  const text = stripAgentMarkers(files.text).replace(/[ \t]+$/gm, '')
+  return (
+    text ||
+    describeAttachmentOnlyPrompt(
+      message.uploadedImages?.length || images.entries.length,
+      message.uploadedFiles?.length || files.entries.length,
+      language,
+    )
+  )
+}
+
+function describeAttachmentOnlyPrompt(imageCount: number, fileCount: number, language: Language): string {
+  const [images, files, separator, empty] =
+    language === 'zh'
+      ? [`图片附件 ${imageCount} 个`, `文件附件 ${fileCount} 个`, '，', '空白提示词']
+      : [`${imageCount} image attachment(s)`, `${fileCount} file attachment(s)`, ', ', 'Empty prompt']
+  return [imageCount > 0 && images, fileCount > 0 && files].filter(Boolean).join(separator) || empty
+}

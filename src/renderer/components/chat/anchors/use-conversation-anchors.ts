@@ -1,0 +1,85 @@
+import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
+import type { ChatMessage } from '#renderer/state/chat-message.ts'
+import { useLatest } from '#renderer/state/use-latest.ts'
+import { useSameList } from '#renderer/state/use-same-list.ts'
+import type { Language } from '#renderer/text/language.ts'
+import type { ConversationScroll } from '../scroll/conversation-scroll.ts'
+import type { ChatAutoScroll } from '../scroll/use-chat-auto-scroll.ts'
+import { buildAnchorPreview } from './anchor-preview.ts'
+import type { ConversationAnchor } from './conversation-anchor.ts'
+
+/** A turn that was jumped to begins so many pixels below the view's top. */
+const JUMP_DISTANCE = 18
+/** Milliseconds in which that turn is marked. */
+const ARRIVAL = 900
+
+interface ConversationAnchors {
+  anchors: ConversationAnchor[]
+  /** The turn that is being read. */
+  activeAnchorId: string | undefined
+  jumpToAnchor: (anchorId: string) => void
+}
+
+/** The user's messages as places to go to. */
+export function useConversationAnchors(
+  messages: ChatMessage[],
+  language: Language,
+  { scroll, showMessages }: Pick<ChatAutoScroll, 'scroll' | 'showMessages'>,
+): ConversationAnchors {
+  const questions = useSameList(messages.filter(({ role }) => role === 'user'))
+  const anchors = useMemo(
+    () =>
+      questions.map((message, index) => ({
+        id: message.id,
+        order: index + 1,
+        roundN: message.roundN,
+        preview: buildAnchorPreview(message, language),
+      })),
+    [questions, language],
+  )
+
+  const [readId, setReadId] = useState<string>()
+  // Near the end of the conversation a turn can't come to the top. It counts as read all the same.
+  const jumpedToId = useRef<string>(undefined)
+  useEffect(
+    () =>
+      scroll.moved.add((byUser) => {
+        if (byUser) jumpedToId.current = undefined
+        setReadId(jumpedToId.current ?? findReadAnchor(scroll))
+      }),
+    [scroll],
+  )
+
+  const jump = useLatest((anchorId: string) => {
+    const index = messages.findIndex(({ id }) => id === anchorId)
+    if (index < 0) return
+    showMessages(messages.length - index)
+    const target = findTargets(scroll).find((element) => getAnchorId(element) === anchorId)
+    if (!target) return
+    jumpedToId.current = anchorId
+    setReadId(anchorId)
+    scroll.showAtTop(target, JUMP_DISTANCE)
+    if (matchMedia('(prefers-reduced-motion: reduce)').matches) return
+    target.animate({ backgroundColor: ['var(--accent-soft)', 'transparent'] }, ARRIVAL)
+  })
+  const jumpToAnchor = useCallback((anchorId: string) => jump.current(anchorId), [jump])
+
+  const activeAnchorId = anchors.some(({ id }) => id === readId) ? readId : anchors.at(-1)?.id
+  return { anchors, activeAnchorId, jumpToAnchor }
+}
+
+function findTargets(scroll: ConversationScroll): HTMLElement[] {
+  return scroll.findAll('[data-conversation-message-id]')
+}
+
+function getAnchorId(target: HTMLElement): string | undefined {
+  return target.dataset.conversationMessageId
+}
+
+/** The last turn that begins above the reader's eye, or the first one. */
+function findReadAnchor(scroll: ConversationScroll): string | undefined {
+  const targets = findTargets(scroll)
+  const eye = Math.min(120, 0.22 * scroll.visibleHeight)
+  const read = targets.findLast((target) => scroll.getOffset(target) <= eye) ?? targets[0]
+  return read && getAnchorId(read)
+}

@@ -1,0 +1,154 @@
+import { Listeners } from '#shared/utils/listeners.ts'
+
+/** Milliseconds without scrolling after which the user has arrived. */
+const SETTLE_DELAY = 150
+
+/**
+ * Everything that moves the conversation goes through here, so that its movers never fight. The newest text stays in
+ * view while it grows, unless the user reads elsewhere or a menu is open above the text.
+ */
+export class ConversationScroll {
+  /** The view moved, or what it shows changed its size. */
+  readonly moved = new Listeners<[byUser: boolean]>()
+  /** The user has scrolled somewhere, or all there is fits into the view. */
+  readonly settled = new Listeners<[top: number]>()
+
+  #container: HTMLElement | undefined
+  #isFollowing = true
+  #pinnedTop: number | undefined
+  #settleTimer: ReturnType<typeof setTimeout> | undefined
+  // What was on the screen last. A view that lies elsewhere was moved by the user.
+  #top = 0
+  #visibleHeight = 0
+  #height = 0
+
+  get isFollowing(): boolean {
+    return this.#isFollowing
+  }
+
+  get visibleHeight(): number {
+    return this.#visibleHeight
+  }
+
+  get isPinned(): boolean {
+    return this.#pinnedTop !== undefined
+  }
+
+  /** The `ref` of the scrolling element. Its one child holds the conversation. */
+  readonly attach = (container: HTMLElement | null): (() => void) | undefined => {
+    if (!container) return undefined
+    this.#container = container
+    const followUser = () => this.#followUser(container)
+    container.addEventListener('scroll', followUser, { passive: true })
+    const sizes = new ResizeObserver(() => this.#followGrowth(container))
+    for (const element of [container, ...container.children]) sizes.observe(element)
+    return () => {
+      container.removeEventListener('scroll', followUser)
+      sizes.disconnect()
+      clearTimeout(this.#settleTimer)
+      this.#container = undefined
+    }
+  }
+
+  /** Shows the newest text, and what comes after it. */
+  follow(): void {
+    this.#isFollowing = true
+    if (this.#container && !this.isPinned) this.#moveTo(this.#container, this.#container.scrollHeight)
+  }
+
+  /** Puts the element's top this far below the view's, and stays there whatever is written below. */
+  showAtTop(element: HTMLElement, distance: number): void {
+    const container = this.#container
+    if (!container) return
+    this.#isFollowing = false
+    this.#moveTo(container, container.scrollTop + this.getOffset(element) - distance)
+  }
+
+  /** Brings something into the middle of the view, and stays there. */
+  showInMiddle(target: Range): void {
+    const container = this.#container
+    if (!container) return
+    this.#isFollowing = false
+    const { top, height } = target.getBoundingClientRect()
+    const middle = top + height / 2 - container.getBoundingClientRect().top
+    const behavior = matchMedia('(prefers-reduced-motion: reduce)').matches ? 'instant' : 'smooth'
+    container.scrollBy({ top: middle - container.clientHeight / 2, behavior })
+  }
+
+  /** Lets `change` add something above the first element that the selector finds. That stays where it is. */
+  keepInPlace(selector: string, change: () => void): void {
+    const container = this.#container
+    const [element] = this.findAll(selector)
+    if (!container || !element) return
+    const before = this.getOffset(element)
+    change()
+    this.#moveTo(container, container.scrollTop + this.getOffset(element) - before)
+  }
+
+  findAll(selector: string): HTMLElement[] {
+    return [...(this.#container?.querySelectorAll<HTMLElement>(selector) ?? [])]
+  }
+
+  /** How far the element's top lies below the view's. */
+  getOffset(element: Element): number {
+    return element.getBoundingClientRect().top - (this.#container?.getBoundingClientRect().top ?? 0)
+  }
+
+  /** Holds the text still until `unpin`. */
+  pin(): void {
+    if (!this.#container || this.isPinned) return
+    this.#pinnedTop = this.#container.scrollTop
+    this.#container.addEventListener('wheel', preventDefault, { passive: false })
+  }
+
+  unpin(): void {
+    this.#pinnedTop = undefined
+    this.#container?.removeEventListener('wheel', preventDefault)
+    if (this.#isFollowing) this.follow()
+  }
+
+  contains(target: EventTarget | null): boolean {
+    return target instanceof Node && this.#container?.contains(target) === true
+  }
+
+  #moveTo(container: HTMLElement, top: number): void {
+    container.scrollTop = top
+    // As the browser has rounded and limited it.
+    this.#top = container.scrollTop
+  }
+
+  #followUser(container: HTMLElement): void {
+    const top = container.scrollTop
+    if (this.#pinnedTop !== undefined) {
+      if (Math.abs(top - this.#pinnedTop) > 0.5) this.#moveTo(container, this.#pinnedTop)
+      return
+    }
+    if (Math.abs(top - this.#top) < 0.5) return
+    // Measured by what the user saw: the text may have grown since.
+    const isAtEnd = top + this.#visibleHeight >= this.#height - 1
+    const hasShrunk = container.scrollHeight < this.#height
+    if (top < this.#top && !isAtEnd && !hasShrunk) this.#isFollowing = false
+    this.#top = top
+    this.moved.call(true)
+
+    clearTimeout(this.#settleTimer)
+    this.#settleTimer = setTimeout(() => {
+      if (this.isPinned) return
+      if (isAtEnd) this.follow()
+      this.settled.call(container.scrollTop)
+    }, SETTLE_DELAY)
+  }
+
+  #followGrowth(container: HTMLElement): void {
+    this.#height = container.scrollHeight
+    this.#visibleHeight = container.clientHeight
+    if (this.#pinnedTop !== undefined) this.#moveTo(container, this.#pinnedTop)
+    else if (this.#isFollowing) this.#moveTo(container, this.#height)
+    this.moved.call(false)
+    if (this.#height <= this.#visibleHeight) this.settled.call(0)
+  }
+}
+
+function preventDefault(event: Event): void {
+  event.preventDefault()
+}

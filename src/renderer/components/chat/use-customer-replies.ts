@@ -1,0 +1,53 @@
+import { useEffect, useState } from 'react'
+import { ApiClient } from '#renderer/client/api-client.ts'
+import type { AgentTab } from '#renderer/state/agent-tab.ts'
+import { useStableCallback } from '#renderer/state/use-stable-callback.ts'
+import { useLanguage } from '#renderer/text/use-language.ts'
+import { showToast } from '#renderer/toast/toast.ts'
+import { getErrorMessage } from '#shared/utils/errors.ts'
+import type { TabReplyMode } from '#types/config.ts'
+
+interface CustomerReplies {
+  /** Whether what the user writes goes to the agent or directly to the customer. */
+  replyMode: TabReplyMode
+  changeReplyMode: (mode: TabReplyMode) => void
+  replyDirectly: (text: string) => void
+}
+
+export function isCustomerServiceTab(tab: Pick<AgentTab, 'connectorId'> | undefined): boolean {
+  return tab?.connectorId === 'smart-kf'
+}
+
+/** How the user takes part in a customer's conversation. */
+export function useCustomerReplies(tab: AgentTab | undefined): CustomerReplies {
+  const [modes, setModes] = useState<Readonly<Record<string, TabReplyMode>>>({})
+  const failed = useLanguage() === 'zh' ? '直接回复失败：' : 'Direct reply failed: '
+  const tabId = tab?.id
+  const isUnknown = isCustomerServiceTab(tab) && tabId !== undefined && modes[tabId] === undefined
+
+  useEffect(() => {
+    if (!isUnknown) return
+    const keep = (mode: TabReplyMode) => setModes((known) => ({ [tabId]: mode, ...known }))
+    ApiClient.getTabReplyMode(tabId).then(
+      ({ replyMode }) => keep(replyMode || 'agent'),
+      () => keep('agent'),
+    )
+  }, [isUnknown, tabId])
+
+  return {
+    replyMode: (tabId && modes[tabId]) || 'agent',
+    changeReplyMode: useStableCallback((mode) => {
+      if (!tabId) return
+      setModes((known) => ({ ...known, [tabId]: mode }))
+      ApiClient.setTabReplyMode(tabId, mode).catch(console.error)
+    }),
+    replyDirectly: useStableCallback((text) => {
+      if (!tabId) return
+      const fail = (error: unknown) => {
+        console.error('直接回复失败:', error)
+        showToast('error', failed + getErrorMessage(error))
+      }
+      ApiClient.connectorDirectReply(tabId, text).then((result) => result.success || fail(result.error), fail)
+    }),
+  }
+}

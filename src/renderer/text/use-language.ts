@@ -1,0 +1,8 @@
+import { useSyncExternalStore } from 'react'
+import { onPageEvent } from '#renderer/state/page-events.ts'
+import { getLanguage, type Language } from './language.ts'
+
+/** The page's language. The component is drawn again when the user chooses another one. */
+export function useLanguage(): Language {
+  return useSyncExternalStore((listener) => onPageEvent('korvane-lang-change', listener), getLanguage)
+}
