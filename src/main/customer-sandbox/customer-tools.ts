@@ -1,4 +1,5 @@
-import type { AgentTool, ToolResult } from '#main/agent-loop/contract.ts'
+import type { AgentTool } from '#main/agent-loop/contract.ts'
+import { CommandOutput, describeCommandResult } from '#main/tools/exec-tool/command-output.ts'
 import { isCustomerServiceTab, readCustomerRules } from './customer-tab.ts'
 import { createCustomerCommandRunner } from './run-customer-command.ts'
 
@@ -16,37 +17,15 @@ export function sandboxCustomerCommands(tool: AgentTool, tab: CurrentTab): Agent
     async execute(toolCallId, params, signal, onUpdate) {
       if (!isCustomerServiceTab(tab.sessionId)) return tool.execute(toolCallId, params, signal, onUpdate)
       const { command, timeout } = params
-      const output = createOutputBuffer()
-      const { exitCode } = await runCommand(String(command ?? ''), tab.workspaceDir, {
-        onData: output.add,
+      const output = new CommandOutput()
+      const decoder = new TextDecoder()
+      const outcome = await runCommand(String(command ?? ''), tab.workspaceDir, {
+        onData: (data) => output.add(decoder.decode(data, { stream: true })),
         ...(signal && { signal }),
         ...(typeof timeout === 'number' && { timeout }),
       })
       signal?.throwIfAborted()
-      return describeOutcome(output.read(), exitCode)
+      return describeCommandResult(output, outcome)
     },
   }
-}
-
-const MAX_OUTPUT_BYTES = 50 * 1024
-
-/** Keeps the end, where results and errors stand. */
-function createOutputBuffer() {
-  let kept = Buffer.alloc(0)
-  let isCut = false
-  return {
-    add(data: Uint8Array): void {
-      const all = Buffer.concat([kept, data])
-      isCut ||= all.length > MAX_OUTPUT_BYTES
-      kept = all.subarray(-MAX_OUTPUT_BYTES)
-    },
-    read: () => (isCut ? '…\n' : '') + kept.toString().trim(),
-  }
-}
-
-function describeOutcome(output: string, exitCode: number | null): ToolResult {
-  const reason = exitCode === null ? '命令执行超时，已强制终止' : `Command exited with code ${exitCode}`
-  const text =
-    exitCode === 0 ? output || '✅ 命令执行成功（无输出）' : [output, reason].filter(Boolean).join('\n\n')
-  return { content: [{ type: 'text', text }], ...(exitCode !== 0 && { isError: true }) }
 }

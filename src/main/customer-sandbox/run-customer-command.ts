@@ -1,6 +1,6 @@
-import type { CommandRunner } from '#main/agent-loop/base-tools.ts'
 import { isDirectory } from '#main/base/files.ts'
 import { TIMEOUTS } from '#main/base/timeouts.ts'
+import type { CommandOptions, CommandOutcome } from '#main/tools/exec-tool/run-command.ts'
 import { getShellPathFromLoginShell } from '#main/utils/shell-env/shell-env.ts'
 import { readCustomerLine } from './customer-sandbox.ts'
 import { type CustomerRules, prepareCommand } from './prepared-command.ts'
@@ -12,9 +12,17 @@ const EXIT_REFUSED = 126
 /** A customer waits for the answer, and some programs only end when they are stopped. */
 const DEFAULT_DURATION = 10 * 60_000
 
+export interface CustomerCommandOptions extends Omit<CommandOptions, 'onOutput'> {
+  onData(data: Uint8Array): void
+}
+
 /** Runs a customer's line program by program, without any shell and in an environment that holds no keys. */
-export function createCustomerCommandRunner(readRules: () => CustomerRules): CommandRunner {
-  return async (line, workspaceDir, { onData, signal, timeout }) => {
+export function createCustomerCommandRunner(readRules: () => CustomerRules) {
+  return async (
+    line: string,
+    workspaceDir: string,
+    { onData, signal, timeout }: CustomerCommandOptions,
+  ): Promise<CommandOutcome> => {
     const refuse = (reason: string) => {
       onData(Buffer.from(`${reason}\n`))
       return { exitCode: EXIT_REFUSED }
@@ -47,7 +55,7 @@ export function createCustomerCommandRunner(readRules: () => CustomerRules): Com
       }
       if (stages.length === 0) continue
       const code = await runPipeline(stages, { ...run, folder })
-      if (code === null) return { exitCode: null }
+      if (code === null) return { exitCode: null, cause: '命令执行超时，已强制终止' }
       exitCode = code
     }
     return { exitCode }

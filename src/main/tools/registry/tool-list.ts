@@ -1,3 +1,4 @@
+import { execToolPlugin } from '#main/tools/exec-tool/exec-tool.ts'
 import { textSearchToolPlugin } from '#main/tools/text-search/text-search-tool.ts'
 import type { ConnectorPlatform } from './connected-platforms.ts'
 import type { ToolPlugin, ToolPluginOptions } from './tool-interface.ts'
@@ -16,4 +17,7 @@ export interface ToolSetting extends ToolPluginOptions {
 }
 
 /** All built-in tools, in the order in which the models see them. */
-export const TOOL_LIST: readonly ToolListRow[] = [{ plugin: textSearchToolPlugin }]
+export const TOOL_LIST: readonly ToolListRow[] = [
+  { plugin: execToolPlugin },
+  { plugin: textSearchToolPlugin },
+]

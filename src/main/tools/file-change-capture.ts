@@ -1,0 +1,57 @@
+import { stat } from 'node:fs/promises'
+import { openAllowedFile } from '#main/utils/path-security.ts'
+import { compareSnapshots } from '#shared/file-change.ts'
+import { getErrorMessage } from '#shared/utils/errors.ts'
+import type { FileChange, FileSnapshot } from '#types/file-change.ts'
+
+// Both keep the histories small, which carry the texts along.
+const MAX_SNAPSHOT_BYTES = 1024 * 1024
+const MAX_SNAPSHOT_LINES = 5000
+
+/** Never fails: whatever can't be captured is told in the snapshot. */
+export async function captureFileSnapshot(filePath: string): Promise<FileSnapshot> {
+  let known: FileSnapshot = { exists: false, size: 0 }
+  try {
+    const status = await stat(filePath)
+    known = { exists: true, size: status.size, modifiedAt: status.mtimeMs }
+    if (!status.isFile()) return { ...known, limitation: 'read-error', error: '目标不是普通文件' }
+    if (status.size > MAX_SNAPSHOT_BYTES) return { ...known, limitation: 'too-large' }
+    return { ...known, ...(await readText(filePath)) }
+  } catch (error) {
+    const isMissing = !known.exists && (error as NodeJS.ErrnoException).code === 'ENOENT'
+    return isMissing ? known : { ...known, limitation: 'read-error', error: getErrorMessage(error) }
+  }
+}
+
+async function readText(
+  filePath: string,
+): Promise<Pick<FileSnapshot, 'lineCount' | 'content' | 'limitation'>> {
+  await using file = await openAllowedFile(filePath)
+  const bytes = await file.readFile()
+  if (bytes.includes(0)) return { limitation: 'binary' }
+  const content = bytes.toString()
+  const lineCount = content ? content.split('\n').length : 0
+  return lineCount > MAX_SNAPSHOT_LINES ? { lineCount, limitation: 'too-many-lines' } : { lineCount, content }
+}
+
+/** `sequence` tells the changes of one call apart. */
+export function createFileChange(
+  toolCallId: string,
+  displayPath: string,
+  filePath: string,
+  before: FileSnapshot,
+  after: FileSnapshot,
+  sequence = 0,
+): FileChange {
+  const createdAt = Date.now()
+  return {
+    id: `${toolCallId}-${createdAt}${sequence > 0 ? `-${sequence}` : ''}`,
+    toolCallId,
+    filePath,
+    displayPath,
+    before,
+    after,
+    ...compareSnapshots(before, after),
+    createdAt,
+  }
+}
