@@ -6,6 +6,7 @@ import { TaskCompletionNotifier } from '#main/notifications/task-completion-noti
 import { finishFolderTasks } from '#main/session/folder-lock.ts'
 import { ensureWorkspaceDirectories } from '#main/utils/ensure-directories.ts'
 import { PageEvents, setPageEvents } from '#main/utils/page-events.ts'
+import { getShellEnvFromLoginShell } from '#main/utils/shell-env/shell-env.ts'
 import { getErrorMessage } from '#shared/utils/errors.ts'
 import { createLogger } from '#shared/utils/logger.ts'
 import { withTimeout } from '#shared/utils/waiting.ts'
@@ -40,6 +41,8 @@ export async function startHost(desktop: DesktopContext): Promise<Host> {
   setupAutoUpdater(desktop, pageEvents)
   void createTray(desktop, resolveAppIconPath(), displayName)
   const gateway = startGateway(desktop, pageEvents)
+  // The first command of an agent then needn't wait for it.
+  void getShellEnvFromLoginShell({ env: process.env })
 
   return {
     async stop() {

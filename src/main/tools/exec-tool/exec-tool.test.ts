@@ -6,7 +6,7 @@ import type { ToolResult } from '#main/agent-loop/contract.ts'
 import { provideTemporaryHome } from '#test/support/config-store.ts'
 import { OUTSIDE_FILE } from '#test/support/outside-file.ts'
 import type { FileChange } from '#types/file-change.ts'
-import { getExecTools } from './exec-tool.ts'
+import { createBashTool } from './exec-tool.ts'
 import { adaptToPlatform } from './run-command.ts'
 
 const home = provideTemporaryHome()
@@ -27,8 +27,12 @@ interface Call {
 }
 
 async function run(command: string, { timeout, signal, onUpdate }: Call = {}) {
-  const [bash] = getExecTools(home.folder)
-  const { content, details, isError } = await bash!.execute('call', { command, timeout }, signal, onUpdate)
+  const { content, details, isError } = await createBashTool(home.folder).execute(
+    'call',
+    { command, timeout },
+    signal,
+    onUpdate,
+  )
   const text = content.map((part) => (part.type === 'text' ? part.text : '')).join()
   return { text, isError, changes: (details?.fileChanges ?? []) as FileChange[], details }
 }

@@ -3,7 +3,6 @@ import { extractBashMutationPaths } from '#main/tools/bash-mutation-paths.ts'
 import { captureFileSnapshot, createFileChange } from '#main/tools/file-change-capture.ts'
 import type { ToolPlugin } from '#main/tools/registry/tool-interface.ts'
 import { assertPathAllowed, getBoundaryForTab } from '#main/utils/path-security.ts'
-import { getShellEnvFromLoginShell } from '#main/utils/shell-env/shell-env.ts'
 import { getErrorMessage } from '#shared/utils/errors.ts'
 import { createLogger } from '#shared/utils/logger.ts'
 import type { FileSnapshot } from '#types/file-change.ts'
@@ -29,7 +28,7 @@ export const execToolPlugin: ToolPlugin = {
     category: 'system',
     tags: ['bash', 'exec', 'shell', 'command'],
   },
-  create: ({ workspaceDir }) => getExecTools(workspaceDir),
+  create: ({ workspaceDir }) => createBashTool(workspaceDir),
 }
 
 export type BashParams = {
@@ -38,13 +37,8 @@ export type BashParams = {
   timeout?: number
 }
 
-export function getExecTools(workspaceDir: string): AgentTool[] {
-  // The first command then needn't wait for it.
-  void getShellEnvFromLoginShell({ env: process.env })
-  return [createBashTool(workspaceDir)]
-}
-
-function createBashTool(workspaceDir: string): AgentTool<BashParams> {
+/** Commands start in the folder. */
+export function createBashTool(workspaceDir: string): AgentTool<BashParams> {
   return {
     name: 'bash',
     label: 'Bash',
