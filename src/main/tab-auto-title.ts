@@ -1,5 +1,5 @@
-import { callAI } from '#main/utils/ai-client.ts'
-import type { AiMessage } from '#main/utils/ai-client-request.ts'
+import { callAI } from '#main/utils/ai-client/ai-client.ts'
+import type { AiMessage } from '#main/utils/ai-client/ai-client-request.ts'
 import { removeEnclosed } from '#shared/utils/enclosed-text.ts'
 import { createLogger } from '#shared/utils/logger.ts'
 import { truncateTabTitle } from '#shared/utils/tab-title.ts'
