@@ -5,6 +5,7 @@ import type { ChatMessage } from '#renderer/state/chat-message.ts'
 import { formatFileSize } from '#renderer/text/format-file-size.ts'
 import { getLanguage } from '#renderer/text/language.ts'
 import type { ReferenceFile, ReferenceImage } from './attachment-references.ts'
+import { MessageUploadedImage } from './images/MessageUploadedImage.tsx'
 
 const TEXTS = {
   zh: { reference: '引用', open: '点击打开文件' },
@@ -13,12 +14,18 @@ const TEXTS = {
 
 interface MessageAttachmentsProps {
   message: ChatMessage
+  tabId: string
   /** Named in the text: all that a stored history has of them. */
   referenceImages: ReferenceImage[]
   referenceFiles: ReferenceFile[]
 }
 
-export function MessageAttachments({ message, referenceImages, referenceFiles }: MessageAttachmentsProps) {
+export function MessageAttachments({
+  message,
+  tabId,
+  referenceImages,
+  referenceFiles,
+}: MessageAttachmentsProps) {
   const { uploadedImages = [], uploadedFiles = [] } = message
   const images = uploadedImages.length > 0 ? uploadedImages : referenceImages
   const files = uploadedFiles.length > 0 ? uploadedFiles : referenceFiles
@@ -28,7 +35,7 @@ export function MessageAttachments({ message, referenceImages, referenceFiles }:
       {images.length > 0 && (
         <div className="images">
           {images.map((image) => (
-            <span key={image.path}>{image.name}</span>
+            <MessageUploadedImage key={image.path} {...image} tabId={tabId} />
           ))}
         </div>
       )}

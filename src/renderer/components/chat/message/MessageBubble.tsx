@@ -29,7 +29,12 @@ export const MessageBubble = memo(function MessageBubble({
       <article className={`message-bubble ${role}`}>
         {role === 'system' && <Icon icon={CircleAlert} small />}
         <SpeakerLabel message={message} agentName={agentName} userName={userName} />
-        <MessageAttachments message={message} referenceImages={images} referenceFiles={files} />
+        <MessageAttachments
+          message={message}
+          tabId={activeTabId}
+          referenceImages={images}
+          referenceFiles={files}
+        />
         <MessageContent message={message} text={text} fileChanges={fileChanges} tabId={activeTabId} />
         <MessageFooter
           message={message}

@@ -5,7 +5,7 @@ import type { ChatMessage } from '#renderer/state/chat-message.ts'
 import type { FileChange } from '#types/file-change.ts'
 import { splitMarkedContent } from './content-segment.ts'
 import { findStreamRevealRange, stripSystemHints } from './displayed-text.ts'
-import { MarkdownText } from './MarkdownText.tsx'
+import { MarkdownText } from './markdown/MarkdownText.tsx'
 
 interface MessageContentProps {
   message: ChatMessage

@@ -1,5 +1,5 @@
 import type { Element, ElementContent, Root, RootContent } from 'hast'
-import type { TextRange } from './displayed-text.ts'
+import type { TextRange } from '../displayed-text.ts'
 
 const STREAM_REVEAL_TAGS = new Set([
   ...['p', 'pre', 'table', 'blockquote', 'ul', 'ol', 'h1', 'h2', 'h3', 'h4', 'h5', 'h6'],

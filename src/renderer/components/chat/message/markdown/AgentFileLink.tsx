@@ -3,7 +3,7 @@ import { normalizeAgentFilePath } from '#renderer/agent-files/agent-file-path.ts
 import { openAgentFileLink } from '#renderer/agent-files/open-agent-file.ts'
 import { AgentOutputContextTooltip } from '#renderer/components/AgentOutputContextTooltip/AgentOutputContextTooltip.tsx'
 import { useFileActions } from '#renderer/components/InlineFileCard/use-file-actions.tsx'
-import { ActiveTabContext } from './active-tab.ts'
+import { ActiveTabContext } from '../active-tab.ts'
 
 interface AgentFileLinkProps extends HTMLAttributes<HTMLElement> {
   as: 'a' | 'code'

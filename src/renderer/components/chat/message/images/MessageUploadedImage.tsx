@@ -1,0 +1,33 @@
+import { normalizeAgentFilePath } from '#renderer/agent-files/agent-file-path.ts'
+import { getLanguage } from '#renderer/text/language.ts'
+import { LocalImage } from './LocalImage.tsx'
+import { useImageData } from './use-image-data.ts'
+import './message-image.css'
+
+const TEXTS = {
+  zh: { loading: '图片加载中...', failed: '图片加载失败：', unavailable: '文件不可用' },
+  en: { loading: 'Loading image...', failed: 'Image failed to load: ', unavailable: 'file unavailable' },
+}
+
+interface MessageUploadedImageProps {
+  path: string
+  name: string
+  /** Its content, when the page has it already. */
+  dataUrl?: string
+  tabId: string
+}
+
+/** An image that belongs to a user message. */
+export function MessageUploadedImage({ path: given, name, dataUrl, tabId }: MessageUploadedImageProps) {
+  const path = normalizeAgentFilePath(given)
+  const { data, error } = useImageData(path, tabId, dataUrl)
+  const texts = TEXTS[getLanguage()]
+  if (data) return <LocalImage path={path} data={data} alt={name} caption={name} fileName={name} />
+  if (error === undefined) return <div className="message-image-state">{texts.loading}</div>
+  return (
+    <div className="message-image-state error">
+      {texts.failed}
+      {error || texts.unavailable}
+    </div>
+  )
+}
