@@ -1,9 +1,13 @@
-import type { ComponentProps, JSX } from 'react'
+import { type ComponentProps, type JSX, lazy, Suspense } from 'react'
 import type { Components, ExtraProps } from 'react-markdown'
 import { isLocalFileLink, isLocalFilePath } from '#renderer/agent-files/agent-file-path.ts'
 import { AgentFileLink } from './AgentFileLink.tsx'
 import { getHastText } from './hast-text.ts'
 import { MarkdownImage } from './MarkdownImage.tsx'
+
+const HighlightedCode = lazy(async () => ({
+  default: (await import('./HighlightedCode.tsx')).HighlightedCode,
+}))
 
 type Props<Name extends keyof JSX.IntrinsicElements> = ComponentProps<Name> & ExtraProps
 
@@ -23,8 +27,17 @@ function Link({ node: _, href = '', ...attributes }: Props<'a'>) {
 
 function Code({ node, className = '', ...attributes }: Props<'code'>) {
   const text = getHastText(node)
-  const hasLanguage = /(?:^|\s)language-/.test(className)
-  if (hasLanguage || !isLocalFilePath(text)) return <code {...attributes} className={className} />
+  const language = /(?:^|\s)language-(\S+)/.exec(className)?.[1]
+  if (language) {
+    return (
+      <code {...attributes} className={className}>
+        <Suspense fallback={text}>
+          <HighlightedCode language={language} code={text} />
+        </Suspense>
+      </code>
+    )
+  }
+  if (!isLocalFilePath(text)) return <code {...attributes} className={className} />
   return <AgentFileLink as="code" {...attributes} className={`path ${className}`} address={text} />
 }
 
