@@ -1,65 +1,64 @@
-import { useEffect, useState } from 'react'
-import logo from './assets/s-logo.png'
+import { useEffect, useState, useSyncExternalStore } from 'react'
 import { ApiClient } from './client/api-client.ts'
-import { DesktopContextMenu } from './components/DesktopContextMenu/DesktopContextMenu.tsx'
-import { Segmented } from './components/ui/Segmented.tsx'
-import { ShortcutProvider } from './shortcuts/ShortcutProvider.tsx'
-import { getLanguage, storeLanguage } from './text/language.ts'
+import { useConfirm } from './components/ConfirmDialog/use-confirm.ts'
+import { createWorkbench } from './create-workbench.tsx'
+import { PlainChatWindow } from './PlainChatWindow.tsx'
+import { useCommandExecutor, useCommandHandler, useShortcutContext } from './shortcuts/use-shortcuts.ts'
+import { onPageEvent } from './state/page-events.ts'
+import { followHost } from './state/workbench/follow-host.ts'
+import { getActiveTab } from './state/workbench/workbench-store.ts'
+import { getLanguage } from './text/language.ts'
 import { ThemeModeContext, useThemeMode } from './theme/use-theme-mode.ts'
 import { GlobalToastHost } from './toast/GlobalToastHost.tsx'
-import './App.css'
-import { UserNameForm } from './UserNameForm.tsx'
 
-const TEXTS = {
-  zh: {
-    introduction: '智能体工作台正在建设中。现在可以选择语言，并告诉智能体怎么称呼你。',
-    language: '界面语言',
-  },
-  en: {
-    introduction:
-      'The agent workbench is being built. For now, choose a language and tell the agents your name.',
-    language: 'Language',
-  },
-}
-
-const LANGUAGES = [
-  { value: 'zh', label: '中文' },
-  { value: 'en', label: 'English' },
-] as const
-
+/** The root of the page: everything that it shows of the agents comes from one store. */
 export function App() {
-  const [language, setLanguage] = useState(getLanguage)
-  const texts = TEXTS[language]
   const theme = useThemeMode()
+  const confirm = useConfirm()
+  const commands = useCommandExecutor()
+  const [{ store, tabs, actions }] = useState(() => createWorkbench(confirm, commands))
+  const state = useSyncExternalStore(store.subscribe, store.getState)
+  const { activeTabId, clearedTabIds, messages, isHistoryLoaded, pendingPairingCount } = state
+  const activeTab = getActiveTab(state)
+  const isGenerating = activeTab?.isLoading === true
+  const isLocked = activeTab?.isLocked === true
 
   useEffect(() => {
-    document.documentElement.dataset.lang = language
-    document.documentElement.lang = language === 'en' ? 'en' : 'zh-CN'
-    // The host chooses its texts by this setting; without it they stay in the language they had.
-    ApiClient.saveAppSetting('language', language).catch(console.error)
-  }, [language])
+    applyStoredAppearance()
+    return onPageEvent('korvane-lang-change', applyStoredAppearance)
+  }, [])
+  useEffect(() => followHost(store, tabs), [store, tabs])
+  useShortcutContext(
+    { isGenerating, currentAgentLocked: isLocked },
+    { isGenerating: false, currentAgentLocked: false },
+  )
+  useCommandHandler('chat.stop', { execute: actions.onStopGeneration, enabled: () => isGenerating })
 
   return (
     <ThemeModeContext value={theme}>
-      <ShortcutProvider>
-        <main className="welcome">
-          <img src={logo} alt="" />
-          <h1>Korvane</h1>
-          <p>{texts.introduction}</p>
-          <Segmented
-            label={texts.language}
-            options={LANGUAGES}
-            value={language}
-            onChange={(chosen) => {
-              storeLanguage(chosen)
-              setLanguage(chosen)
-            }}
-          />
-          <UserNameForm language={language} />
-        </main>
-        <GlobalToastHost />
-        <DesktopContextMenu />
-      </ShortcutProvider>
+      <PlainChatWindow
+        {...actions}
+        tabs={state.tabs}
+        activeTabId={activeTabId}
+        messages={messages}
+        isLoading={isGenerating}
+        isLocked={isLocked}
+        isHistoryLoaded={isHistoryLoaded}
+        suppressWelcome={clearedTabIds.has(activeTabId)}
+        pendingPairingCount={pendingPairingCount}
+      />
+      <GlobalToastHost />
     </ThemeModeContext>
   )
+}
+
+function applyStoredAppearance(): void {
+  const { dataset } = document.documentElement
+  const fontSize = localStorage.getItem('korvane-font-size')
+  if (fontSize) dataset.fontSize = fontSize
+  const language = getLanguage()
+  dataset.lang = language
+  document.documentElement.lang = language === 'en' ? 'en' : 'zh-CN'
+  // The host chooses its texts by this setting; without it they stay in the language they had.
+  ApiClient.saveAppSetting('language', language).catch(console.error)
 }

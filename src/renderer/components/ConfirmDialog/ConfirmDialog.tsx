@@ -20,6 +20,7 @@ export function ConfirmDialog({
   title,
   message,
   danger,
+  isNotice,
   cancelLabel,
   confirmLabel,
   saveLabel,
@@ -37,9 +38,11 @@ export function ConfirmDialog({
       title={title}
       footer={
         <>
-          <button type="button" className="btn" onClick={onCancel}>
-            {cancelLabel || texts.cancel}
-          </button>
+          {!isNotice && (
+            <button type="button" className="btn" onClick={onCancel}>
+              {cancelLabel || texts.cancel}
+            </button>
+          )}
           <button
             type="button"
             className={`btn ${danger ? 'danger' : canSave ? '' : 'primary'}`}

@@ -6,6 +6,8 @@ export interface ConfirmRequest {
   message: ReactNode
   /** What follows can't be undone, or widens what an agent may do. */
   danger?: boolean
+  /** There is nothing to decide: the user only has to see it. */
+  isNotice?: boolean
   saveLabel?: string
   confirmLabel?: string
   cancelLabel?: string

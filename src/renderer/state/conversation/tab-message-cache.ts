@@ -1,4 +1,7 @@
+import type { AgentTab } from '#renderer/state/agent-tab.ts'
 import type { ChatMessage } from '#renderer/state/chat-message.ts'
+import { toAgentTabSummary } from '#shared/agent-tab-summary.ts'
+import type { AgentTab as HostTab } from '#types/agent-tab.ts'
 
 export interface CachedConversation {
   readonly messages: ChatMessage[]
@@ -70,4 +73,13 @@ export class TabMessageCache {
     for (const tabId of pruned) this.#entries.delete(tabId)
     return pruned
   }
+}
+
+/** The host's tabs as the page holds them. Conversations that came along go into the cache. */
+export function seedTabMessageCache(summaries: HostTab[], cache: TabMessageCache): AgentTab[] {
+  return summaries.map((summary) => {
+    const { id, messages, messagesLoaded } = summary
+    if (messagesLoaded || messages?.length) cache.replace(id, messages, true, false)
+    return toAgentTabSummary(summary)
+  })
 }
