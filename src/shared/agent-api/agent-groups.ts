@@ -79,9 +79,13 @@ export function insertDuplicatedAgentAfterSource(
   return target.id
 }
 
-/** Never fails: the page stores the text unchecked, so whatever isn't a group is dropped. */
 function readGroups(store: GroupStore): AgentTabGroups {
-  const stored = parseObject(store.getAppSetting(AGENT_TAB_GROUPS_SETTING_KEY))
+  return normalizeAgentTabGroups(store.getAppSetting(AGENT_TAB_GROUPS_SETTING_KEY))
+}
+
+/** Reads the stored text. Never fails: the page stores it unchecked, so whatever isn't a group is dropped. */
+export function normalizeAgentTabGroups(text: string | null | undefined): AgentTabGroups {
+  const stored = parseObject(text)
   if (!Array.isArray(stored.groups)) return { version: 1, groups: [], expandedGroupKeys: [] }
   const groups = stored.groups
     .filter((group) => typeof group?.id === 'string')

@@ -7,14 +7,14 @@ const MOVES: Record<string, (index: number, count: number) => number> = {
   End: (_, count) => count - 1,
 }
 
-/** The key handler of a list of buttons: arrows, Home and End move the focus among them. */
-export function moveFocus(event: KeyboardEvent<HTMLElement>): void {
+/** The key handler of a list: arrows, Home and End move the focus among its buttons, or what else is selected. */
+export function moveFocus(event: KeyboardEvent<HTMLElement>, selector = 'button:enabled'): void {
   const move = MOVES[event.key]
-  const buttons = [...event.currentTarget.querySelectorAll<HTMLElement>('button:enabled')]
-  if (!move || buttons.length === 0) return
+  const entries = [...event.currentTarget.querySelectorAll<HTMLElement>(selector)]
+  if (!move || entries.length === 0) return
   event.preventDefault()
   event.stopPropagation()
-  const next = buttons[move(buttons.indexOf(document.activeElement as HTMLElement), buttons.length)]
+  const next = entries[move(entries.indexOf(document.activeElement as HTMLElement), entries.length)]
   next?.focus()
   next?.scrollIntoView({ block: 'nearest' })
 }
