@@ -1,8 +1,8 @@
 import { useEffect, useState, useSyncExternalStore } from 'react'
 import { ApiClient } from './client/api-client.ts'
+import { ChatWindow } from './components/ChatWindow/ChatWindow.tsx'
 import { useConfirm } from './components/ConfirmDialog/use-confirm.ts'
 import { createWorkbench } from './create-workbench.tsx'
-import { PlainChatWindow } from './PlainChatWindow.tsx'
 import { useCommandExecutor, useCommandHandler, useShortcutContext } from './shortcuts/use-shortcuts.ts'
 import { onPageEvent } from './state/page-events.ts'
 import { followHost } from './state/workbench/follow-host.ts'
@@ -36,7 +36,7 @@ export function App() {
 
   return (
     <ThemeModeContext value={theme}>
-      <PlainChatWindow
+      <ChatWindow
         {...actions}
         tabs={state.tabs}
         activeTabId={activeTabId}

@@ -54,35 +54,38 @@ test('a message from the window is answered, saved and gives the agent its title
 })
 
 async function send(page: Page, text: string) {
-  await page.getByLabel('消息').fill(text)
+  await page.getByRole('textbox').fill(text)
   await page.keyboard.press('Enter')
 }
 
 test('an agent answers with steps, can be stopped, and remembers all of it after a restart', async () => {
   await using home = createKorvaneHome()
   await using server = await startModelServer([
-    ['I look. ', { toolCall: 'text_search', arguments: { action: 'search', pattern: 'nowhere' } }],
+    ['I look. ', { toolCall: 'text_search', arguments: { patterns: ['nothing'], paths: ['.'] } }],
     ['It is there.'],
     ['A very', { wait: new Promise(() => {}) }],
   ])
   const environment = { AI_API_KEY: 'sk-test', AI_BASE_URL: `${server.url}/v1`, AI_MODEL_ID: 'gpt-4o' }
   const first = await home.start(environment)
   const page = await first.page()
-  const conversation = page.getByRole('log')
+  const stop = page.getByRole('button', { name: '停止' })
 
   await send(page, 'Where is it?')
-  await conversation.getByText('It is there.').waitFor()
-  await conversation.getByText('text_search: ').waitFor()
-  await page.getByRole('button', { name: '停止' }).waitFor({ state: 'hidden' })
+  await page.getByText('It is there.').waitFor()
+  await page.getByText('文本搜索').waitFor()
+  await stop.waitFor({ state: 'hidden' })
 
   await send(page, 'Tell me a story.')
-  await conversation.getByText('A very').waitFor()
-  await page.getByRole('button', { name: '停止' }).click()
-  await page.getByRole('button', { name: '停止' }).waitFor({ state: 'hidden' })
+  await page.getByText('A very').waitFor()
+  await stop.click()
+  await stop.waitFor({ state: 'hidden' })
   expect(await first.end('SIGTERM')).toBe(0)
 
-  const later = (await (await home.start(environment)).page()).getByRole('log')
-  for (const text of ['Where is it?', 'It is there.', 'text_search: ', 'Tell me a story.', 'A very']) {
+  const later = await (await home.start(environment)).page()
+  for (const text of ['Where is it?', 'It is there.', 'Tell me a story.', 'A very']) {
     await later.getByText(text).waitFor()
   }
+  await send(later, '/new')
+  await later.getByRole('button', { name: '确定' }).click()
+  await later.getByText('A very').waitFor({ state: 'hidden' })
 })

@@ -10,15 +10,13 @@ test('a saved setting is there after a restart, even without a display; SIGTERM 
   const page = await first.page()
   expect(await page.title()).toBe('Korvane')
   await expect(page.evaluate('hostChannels.invoke("no:channel")')).rejects.toThrow('no:channel')
-  await page.getByLabel('怎么称呼你').fill('Ada')
-  await page.getByRole('button', { name: '保存' }).click()
-  await page.getByText('已保存').waitFor()
+  await page.evaluate('korvane.saveUserName("Ada")')
   expect(await first.end('SIGTERM')).toBe(0)
   expect(home.processes()).toEqual([])
 
   const second = await home.start({ DISPLAY: '' })
   const hidden = await second.page()
-  await expect.poll(() => hidden.getByLabel('怎么称呼你').inputValue()).toBe('Ada')
+  await hidden.getByText('你好，Ada').waitFor()
 
   // The display of a later start is taken over.
   const hiddenEnds = hidden.waitForEvent('close')
@@ -37,11 +35,11 @@ test('a second start brings back the window that was closed or whose browser was
     ['closed', closePage],
     ['killed', killBrowser],
   ] as const) {
-    const nameField = (await korvane.page()).getByLabel('怎么称呼你')
-    await nameField.fill(draft)
+    const composer = (await korvane.page()).getByRole('textbox')
+    await composer.fill(draft)
     // Only a page that is closed can still save what was typed in its last half second.
     if (endWindow === killBrowser) await delay(1000)
-    const browser = nameField.page().context().browser() as Browser
+    const browser = composer.page().context().browser() as Browser
     const ended = new Promise((resolve) => browser.once('disconnected', resolve))
     await endWindow(browser)
     await ended
@@ -49,7 +47,7 @@ test('a second start brings back the window that was closed or whose browser was
     const secondStart = await home.start()
     expect(await secondStart.end()).toBe(0)
     const page = await korvane.page()
-    expect(await page.getByLabel('怎么称呼你').inputValue()).toBe(draft)
+    expect(await page.getByRole('textbox').inputValue()).toBe(draft)
   }
 
   // Ctrl+C comes twice: npm passes on what the terminal has sent already.
