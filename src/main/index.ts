@@ -53,11 +53,13 @@ async function start() {
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => shell.quit())
 
   await shell.whenReady()
-  // The browser takes longest, so it starts while the rest of the host is still being read.
   mainWindow = await createMainWindow(desktop)
+  // The window takes longest, so it opens while the rest of the host is still being read.
+  const shown = mainWindow.show()
   const { startHost } = await import('#main/app/host.ts')
   host = await startHost(desktop)
-  await mainWindow?.show()
+  shell.startAnswering()
+  await shown
 }
 
 /** The one road to the end, whatever asked for it. */

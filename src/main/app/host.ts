@@ -27,7 +27,7 @@ export interface Host {
   stop(): Promise<void>
 }
 
-/** Starts all but the window, which needs the host's operations. */
+/** Starts all but the window, whose page waits for it. */
 export async function startHost(desktop: DesktopContext): Promise<Host> {
   const { shell } = desktop
   // Without its settings the host can do nothing.

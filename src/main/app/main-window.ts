@@ -10,7 +10,6 @@ const developmentServer = process.env.KORVANE_DEVELOPMENT_SERVER
 
 export const displayName = developmentServer ? 'Korvane Dev' : 'Korvane'
 
-/** The page is loaded when the window is first shown: by then the host must answer it. */
 export async function createMainWindow(desktop: DesktopContext): Promise<ShellWindow> {
   const window = await desktop.shell.createWindow({
     title: displayName,
@@ -23,7 +22,6 @@ export async function createMainWindow(desktop: DesktopContext): Promise<ShellWi
       : { folder: fileURLToPath(new URL('../../../dist', import.meta.url)) },
     bridgeScript: buildBridgeScript(),
   })
-  window.prepare()
   registerMainWindowDesktopHandlers(window, desktop)
   window.onPageConsole(({ level, text, source, line }) =>
     createLogger(`Renderer ${level}`).info(`${text} (${source}:${line})`),

@@ -41,8 +41,6 @@ export class BrowserWindow implements ShellWindow {
   readonly #pageConsole = new Listeners<[PageConsoleMessage]>()
   /** A hidden window may be all that the host has, and the host must go on. */
   readonly #keepAlive = setInterval(() => {}, LONGEST_TIMER)
-  /** A browser that waits for its page. */
-  #prepared?: BrowserProcess
   #shown?: { browser: BrowserProcess; page: WindowPage; isOnDisplay: boolean }
   #destruction?: Promise<void>
   #lastStep: Promise<unknown> = Promise.resolve()
@@ -52,20 +50,14 @@ export class BrowserWindow implements ShellWindow {
     this.#services = services
   }
 
-  prepare(): void {
-    void this.#inTurn(async () => {
-      if (!this.#destruction && !this.#shown) this.#prepared ??= await this.#startBrowser()
-    }).catch(() => {}) // Showing the window tries again.
-  }
-
   /** A browser that doesn't start is logged, and leaves the window hidden. */
   show(): Promise<void> {
     return this.#inTurn(async () => {
       if (this.#destruction || (await this.#isUsable())) return
-      if (this.#shown) await this.#endBrowser()
+      await this.#endBrowser()
       let browser: BrowserProcess | undefined
       try {
-        browser = this.#prepared ?? (await this.#startBrowser())
+        browser = await this.#startBrowser()
         await this.#openPage(browser)
       } catch (error) {
         const isHiddenMeanwhile = browser && !this.#shown
@@ -98,7 +90,6 @@ export class BrowserWindow implements ShellWindow {
     page.failed.add((description) => this.#pageFailed.call(description))
     page.console.add((message) => this.#pageConsole.call(message))
     this.#shown = { browser, page, isOnDisplay: hasDisplay() }
-    this.#prepared = undefined
     void page.closed.then(() => this.#handleClosed(page))
     void browser.ended.then((lastWords) => this.#handleEnded(page, lastWords))
     const opening = Promise.all([requireRecentBrowser(browser.devTools), page.open()])
@@ -116,9 +107,8 @@ export class BrowserWindow implements ShellWindow {
   }
 
   async #endBrowser() {
-    const browser = this.#shown?.browser ?? this.#prepared
+    const { browser } = this.#shown ?? {}
     this.#shown = undefined
-    this.#prepared = undefined
     await browser?.end()
   }
 

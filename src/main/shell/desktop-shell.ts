@@ -31,6 +31,8 @@ export interface DesktopShell {
   createWindow(options: WindowOptions): Promise<ShellWindow>
   /** One handler for each channel; a second registration throws. The page sends what it likes: `input` is untrusted. */
   handle(channel: string, handler: (...values: unknown[]) => unknown): void
+  /** All handlers are there. Whatever a page asked before has waited for this. */
+  startAnswering(): void
 
   /** Undefined where the desktop has no tray. */
   createTray(options: TrayOptions): Promise<ShellTray | undefined>
@@ -71,8 +73,6 @@ export interface WindowOptions {
  * storage what the user expects to find again.
  */
 export interface ShellWindow {
-  /** Does ahead what takes longest when the window is next shown. */
-  prepare(): void
   show(): Promise<void>
   hide(): Promise<void>
   focus(): Promise<void>

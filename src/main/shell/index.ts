@@ -33,6 +33,7 @@ export function createDesktopShell(): DesktopShell {
   const secondInstance = new Listeners<[CancelableEvent]>()
   const allClosed = new Listeners()
   const beforeQuit = new Listeners<[CancelableEvent]>()
+  const answering = Promise.withResolvers<void>()
   const windows = new Set<BrowserWindow>()
   const trays = new Set<ShellTray>()
   let lock: { release(): void } | undefined
@@ -78,7 +79,8 @@ export function createDesktopShell(): DesktopShell {
       const window = new BrowserWindow(options, {
         browser: findBrowser(),
         profileFolder: path.join(dataFolder, 'window'),
-        invoke(channel, values) {
+        async invoke(channel, values) {
+          await answering.promise
           const handler = handlers.get(channel)
           if (!handler) throw new Error(`No handler for channel '${channel}'`)
           return handler(...values)
@@ -98,6 +100,8 @@ export function createDesktopShell(): DesktopShell {
       if (handlers.has(channel)) throw new Error(`Channel '${channel}' has a handler already`)
       handlers.set(channel, handler)
     },
+
+    startAnswering: answering.resolve,
 
     async createTray(options) {
       const tray = await createTray(options)
