@@ -5,6 +5,8 @@ import { afterEach, beforeEach, vi } from 'vitest'
 import { Database } from '#main/database/database.ts'
 import { initTables } from '#main/database/schema/schema.ts'
 import { SystemConfigStore } from '#main/database/system-config-store.ts'
+import { stopScheduler } from '#main/scheduled-tasks/scheduler-start.ts'
+import { TaskStore } from '#main/scheduled-tasks/task-store.ts'
 
 /** A configuration database in memory, with its whole schema. */
 export function createConfigDatabase(): Database {
@@ -33,6 +35,8 @@ export function provideTemporaryHome(): { readonly folder: string } {
     SystemConfigStore.resetInstance()
   })
   afterEach(() => {
+    stopScheduler()
+    TaskStore.resetInstance()
     SystemConfigStore.resetInstance()
     vi.unstubAllEnvs()
     rmSync(home.folder, { recursive: true, force: true })

@@ -217,6 +217,7 @@ test('files are only read, skills only looked at', () => {
   const ask = (toolName: string, args: object) => checkCustomerServiceCall(toolName, { ...args }, readRules())
   expect(ask('write', { path: 'a' })).toBe(FILE_WRITE)
   expect(ask('edit', { path: 'a' })).toBe(FILE_WRITE)
+  expect(ask('scheduled_task', { action: 'create' })).toBe('智能客服会话禁止管理定时任务')
   expect(ask('skill_manager', { action: 'install' })).toBe('智能客服会话禁止 Skill 管理操作: install')
   expect(ask('skill_manager', { action: 'list' })).toBeUndefined()
   expect(ask('skill_manager', { action: 'info', name: 'demo' })).toBeUndefined()

@@ -29,6 +29,9 @@ export function checkCustomerServiceCall(
       return checkCommandLine(String(args.command ?? ''), rules)
     case 'skill_manager':
       return checkSkillRequest(args, rules)
+    case 'scheduled_task':
+      // A task runs outside the sandbox, with all that the user's own agents may do.
+      return refuse(toolName, '智能客服会话禁止管理定时任务')
     default:
       return undefined
   }

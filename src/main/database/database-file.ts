@@ -4,20 +4,38 @@ import { getDbDir, isDockerMode } from '#main/base/container.ts'
 import { ensureDirectoryExists } from '#main/base/files.ts'
 import { getUserHomeDir } from '#main/base/paths.ts'
 import { createLogger } from '#shared/utils/logger.ts'
+import { BUSY_TIMEOUT_MS, Database } from './database.ts'
 
 const logger = createLogger('SystemConfigStore')
 const STICKY_BIT = 0o1000
 
-export function getConfigDatabasePath(): string {
+export function getDatabasePath(fileName: string): string {
   const folder = isDockerMode() ? getDbDir() : path.join(getUserHomeDir(), '.korvane')
-  return path.join(folder, 'system-config.db')
+  return path.join(folder, fileName)
+}
+
+/** Opens a database that only its owner may reach. `initTables` makes what is missing in it. */
+export function openPrivateDatabase(filePath: string, initTables: (db: Database) => void): Database {
+  preparePrivateFile(filePath)
+  const db = new Database(filePath)
+  try {
+    // Two first starts at once make the same tables: the second waits for the first.
+    db.pragma('busy_timeout = 5000')
+    db.pragma('journal_mode = WAL')
+    initTables(db)
+    db.pragma(`busy_timeout = ${BUSY_TIMEOUT_MS}`)
+    return db
+  } catch (error) {
+    db.close()
+    throw error
+  }
 }
 
 /**
  * Creates the folder and the file where they are missing. The tables hold keys in plain text, so only their owner
  * may reach them.
  */
-export function preparePrivateFile(filePath: string): void {
+function preparePrivateFile(filePath: string): void {
   const folder = path.dirname(filePath)
   ensureDirectoryExists(folder)
   // A container may keep the file right in `/tmp`, which must stay open to others.

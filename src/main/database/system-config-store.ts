@@ -6,8 +6,8 @@ import { initTables } from '#main/database/schema/schema.ts'
 import { getErrorMessage } from '#shared/utils/errors.ts'
 import * as appSettings from './app-settings.ts'
 import * as connectors from './connector-config.ts'
-import { BUSY_TIMEOUT_MS, Database } from './database.ts'
-import { getConfigDatabasePath, preparePrivateFile } from './database-file.ts'
+import type { Database } from './database.ts'
+import { getDatabasePath, openPrivateDatabase } from './database-file.ts'
 import * as environment from './environment-config.ts'
 import * as names from './name-config.ts'
 import * as pairings from './pairing-records.ts'
@@ -40,21 +40,12 @@ export class SystemConfigStore {
     slot.set(undefined)
   }
 
-  constructor(filePath = getConfigDatabasePath()) {
-    let db: Database | undefined
+  constructor(filePath = getDatabasePath('system-config.db')) {
     try {
-      preparePrivateFile(filePath)
-      db = new Database(filePath)
-      // Two first starts at once make the same tables: the second waits for the first.
-      db.pragma('busy_timeout = 5000')
-      db.pragma('journal_mode = WAL')
-      initTables(db)
-      db.pragma(`busy_timeout = ${BUSY_TIMEOUT_MS}`)
+      this.#db = openPrivateDatabase(filePath, initTables)
     } catch (error) {
-      db?.close()
       throw new Error(`无法打开配置数据库 ${filePath}: ${getErrorMessage(error)}`, { cause: error })
     }
-    this.#db = db
   }
 
   getDb(): Database {

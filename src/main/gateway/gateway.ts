@@ -12,6 +12,7 @@ import { SystemConfigStore } from '#main/database/system-config-store.ts'
 import { GatewayMessageHandler } from '#main/gateway-message/gateway-message-handler.ts'
 import { GatewayTabManager } from '#main/gateway-tab/gateway-tab-manager.ts'
 import type { TaskCompletionNotifier } from '#main/notifications/task-completion-notifier.ts'
+import { startScheduler } from '#main/scheduled-tasks/scheduler-start.ts'
 import { SessionManager } from '#main/session/session-manager.ts'
 import type { PageEvents } from '#main/utils/page-events.ts'
 import { clearSessionFileAccess } from '#main/utils/path-security.ts'
@@ -47,6 +48,7 @@ export class Gateway
   readonly #connectorManager = new ConnectorManager()
   readonly #runtimes: RuntimePool
   readonly #reloads: ConfigurationReloads
+  readonly #stopScheduler = startScheduler()
   #sessionManager: SessionManager | undefined
   /** Tabs of whose history a round is being deleted: they take no message meanwhile. */
   readonly #historyDeletions = new Set<string>()
@@ -54,6 +56,8 @@ export class Gateway
   /** Waits for nothing: histories, stored tabs and connectors come in the background. */
   constructor(pageEvents: PageEvents) {
     super()
+    // Each run that somebody waits for has listeners of its own.
+    this.setMaxListeners(0)
     this.pageEvents = pageEvents
     this.#messageHandler = new GatewayMessageHandler(this)
     this.#runtimes = new RuntimePool(createTabRuntime, (tabId) => this.#messageHandler.isAnswering(tabId))
@@ -89,6 +93,7 @@ export class Gateway
   /** Ends all running answers, once what they have said so far is saved. */
   async destroyAsync(): Promise<void> {
     logger.info('开始异步销毁 Gateway...')
+    this.#stopScheduler()
     // Asked first: a stopped answer would else make room for the next message.
     const saved = this.#messageHandler.waitForSaves()
     await this.#runtimes.destroyAll()

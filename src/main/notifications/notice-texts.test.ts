@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { formatTaskDuration, getTerminalTaskFailure, sanitizeNotificationError } from './notice-texts.ts'
+import { formatTaskDuration, sanitizeNotificationError } from './notice-texts.ts'
 
 test('durations read as people say them', () => {
   const cases = { '-1': '0 秒', 59999: '59 秒', 60000: '1 分钟', 61000: '1 分 1 秒', 3600000: '60 分钟' }
@@ -20,14 +20,4 @@ test('a notification tells the reason without secrets, places and stack frames',
     ['😀'.repeat(150), '😀'.repeat(100)],
   ]
   for (const [error, text] of cases) expect(sanitizeNotificationError(error)).toBe(text)
-})
-
-test('only a line of its own tells that the model failed for good', () => {
-  const cases: [string, string | undefined][] = [
-    ['好\n\n❌ **模型调用失败**(已重试10次):超时 \n\n请检查', '超时'],
-    ['❌ **模型无响应**：没有内容', '没有内容'],
-    ['我见过 ❌ **模型调用失败**:超时', undefined],
-    ['❌ **模型调用失败**:\n下一行', undefined],
-  ]
-  for (const [answer, failure] of cases) expect(getTerminalTaskFailure(answer)).toBe(failure)
 })

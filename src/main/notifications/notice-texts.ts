@@ -25,10 +25,3 @@ export function sanitizeNotificationError(error = ''): string {
   const masked = MASKS.reduce((text, [form, mask]) => text.replace(form, mask), reason).trim()
   return [...masked].slice(0, MAX_NOTIFICATION_ERROR_LENGTH).join('') || NO_DETAILS
 }
-
-const FAILURE_LINE = /^❌[^\S\n]*\*\*(?:模型调用失败|模型无响应)\*\*(?:\([^)\n]*\))?[^\S\n]*[:：](.+)/m
-
-/** Why the model failed for good, if the answer tells so: the runtime writes it there in a line of its own. */
-export function getTerminalTaskFailure(response: string): string | undefined {
-  return FAILURE_LINE.exec(response)?.[1]?.trim() || undefined
-}

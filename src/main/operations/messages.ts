@@ -1,6 +1,8 @@
 import { getGatewayInstance } from '#main/base/gateway-slot.ts'
 import { MAIN_TAB_ID } from '#main/gateway-tab/stored-tabs.ts'
+import { createScheduledTaskTool } from '#main/scheduled-tasks/scheduled-task-tool.ts'
 import { getErrorMessage } from '#shared/utils/errors.ts'
+import { generateExecutionId } from '#shared/utils/identifiers.ts'
 import { createLogger } from '#shared/utils/logger.ts'
 import type { Result } from '#types/operations/operation.ts'
 import type { Group } from './group.ts'
@@ -44,6 +46,12 @@ export const messageOperations = {
   'system-prompt:invalidate': () => {
     getGatewayInstance()?.invalidateAllSystemPrompts()
     return undefined
+  },
+  'scheduled-task': async ({ action = '', ...fields }) => {
+    const tool = createScheduledTaskTool()
+    const request = { ...fields, action }
+    const { details, isError } = await tool.execute(generateExecutionId('scheduled-task'), request)
+    return isError ? { success: false, message: `错误: ${details?.error}` } : { success: true, ...details }
   },
   'skill-manager': async ({ action = '', ...fields }) => {
     const gateway = requireGateway()

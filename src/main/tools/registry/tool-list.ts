@@ -1,3 +1,4 @@
+import { scheduledTaskToolPlugin } from '#main/scheduled-tasks/scheduled-task-tool.ts'
 import { execToolPlugin } from '#main/tools/exec-tool/exec-tool.ts'
 import { textSearchToolPlugin } from '#main/tools/text-search/text-search-tool.ts'
 import type { ConnectorPlatform } from './connected-platforms.ts'
@@ -19,5 +20,6 @@ export interface ToolSetting extends ToolPluginOptions {
 /** All built-in tools, in the order in which the models see them. */
 export const TOOL_LIST: readonly ToolListRow[] = [
   { plugin: execToolPlugin },
+  { plugin: scheduledTaskToolPlugin },
   { plugin: textSearchToolPlugin },
 ]
