@@ -111,7 +111,7 @@ export function ChatMainContent({
   const isWelcome = isHistoryLoaded && isEmpty && !suppressWelcome && !isConnectorOrTaskTab(currentTab)
   const dialogue = (
     <>
-      {autoScroll.hiddenCount > 0 && (
+      {(autoScroll.hiddenCount > 0 || autoScroll.isLoadingMore) && (
         <p className="earlier num">
           {autoScroll.isLoadingMore
             ? '加载中...'
@@ -132,7 +132,7 @@ export function ChatMainContent({
       {isLoading ? (
         <div className="waiting" role="status">
           <i className="spinner" />
-          {loading.text}…
+          {loading.text}...
           {loading.showRetry && (
             <button type="button" className="btn sm" onClick={retry}>
               {texts.retry}
@@ -161,7 +161,7 @@ export function ChatMainContent({
           <ConversationAnchorRail anchors={anchors} activeAnchorId={activeAnchorId} onSelect={jumpToAnchor} />
         )}
         <div ref={scroll.attach} className="conversation-scroll">
-          <div className="column">
+          <div className={`column ${autoScroll.isLoadingMore ? 'is-growing' : ''}`}>
             {!isHistoryLoaded ? (
               <Prompt name={agentName}>{activeTabId === 'default' ? texts.starting : texts.loading}</Prompt>
             ) : !isEmpty ? (

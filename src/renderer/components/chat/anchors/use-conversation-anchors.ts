@@ -1,7 +1,7 @@
-import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
+import { useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import type { ChatMessage } from '#renderer/state/chat-message.ts'
-import { useLatest } from '#renderer/state/use-latest.ts'
 import { useSameList } from '#renderer/state/use-same-list.ts'
+import { useStableCallback } from '#renderer/state/use-stable-callback.ts'
 import type { Language } from '#renderer/text/language.ts'
 import type { ConversationScroll } from '../scroll/conversation-scroll.ts'
 import type { ChatAutoScroll } from '../scroll/use-chat-auto-scroll.ts'
@@ -24,7 +24,7 @@ interface ConversationAnchors {
 export function useConversationAnchors(
   messages: ChatMessage[],
   language: Language,
-  { scroll, showMessages }: Pick<ChatAutoScroll, 'scroll' | 'showMessages'>,
+  { scroll, showMessages, displayedMessages }: ChatAutoScroll,
 ): ConversationAnchors {
   const questions = useSameList(messages.filter(({ role }) => role === 'user'))
   const anchors = useMemo(
@@ -50,19 +50,24 @@ export function useConversationAnchors(
     [scroll],
   )
 
-  const jump = useLatest((anchorId: string) => {
+  const jumpToAnchor = useStableCallback((anchorId: string) => {
     const index = messages.findIndex(({ id }) => id === anchorId)
     if (index < 0) return
-    showMessages(messages.length - index)
-    const target = findTargets(scroll).find((element) => getAnchorId(element) === anchorId)
-    if (!target) return
     jumpedToId.current = anchorId
     setReadId(anchorId)
+    setAwaitedId(anchorId)
+    showMessages(messages.length - index)
+  })
+  const [awaitedId, setAwaitedId] = useState<string>()
+  // Older messages are drawn bit by bit until the turn is there.
+  useLayoutEffect(() => {
+    const target = findTargets(scroll).find((element) => getAnchorId(element) === awaitedId)
+    if (!target) return
+    setAwaitedId(undefined)
     scroll.showAtTop(target, JUMP_DISTANCE)
     if (matchMedia('(prefers-reduced-motion: reduce)').matches) return
     target.animate({ backgroundColor: ['var(--accent-soft)', 'transparent'] }, ARRIVAL)
-  })
-  const jumpToAnchor = useCallback((anchorId: string) => jump.current(anchorId), [jump])
+  }, [scroll, awaitedId, displayedMessages])
 
   const activeAnchorId = anchors.some(({ id }) => id === readId) ? readId : anchors.at(-1)?.id
   return { anchors, activeAnchorId, jumpToAnchor }

@@ -75,14 +75,13 @@ export class ConversationScroll {
     container.scrollBy({ top: middle - container.clientHeight / 2, behavior })
   }
 
-  /** Lets `change` add something above the first element that the selector finds. That stays where it is. */
-  keepInPlace(selector: string, change: () => void): void {
+  /** Something so high has come in above: what is being read stays where it is. */
+  makeRoomAbove(height: number): void {
     const container = this.#container
-    const [element] = this.findAll(selector)
-    if (!container || !element) return
-    const before = this.getOffset(element)
-    change()
-    this.#moveTo(container, container.scrollTop + this.getOffset(element) - before)
+    if (!container || this.#isFollowing || height === 0) return
+    if (this.#pinnedTop !== undefined) this.#pinnedTop += height
+    // The browser may have made room already, so that adding to its own value would count twice.
+    this.#moveTo(container, this.#top + height)
   }
 
   findAll(selector: string): HTMLElement[] {
