@@ -59,7 +59,7 @@ export function useConversationAnchors(
     showMessages(messages.length - index)
   })
   const [awaitedId, setAwaitedId] = useState<string>()
-  // Older messages are drawn bit by bit until the turn is there.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: older messages are drawn until the turn is there.
   useLayoutEffect(() => {
     const target = findTargets(scroll).find((element) => getAnchorId(element) === awaitedId)
     if (!target) return

@@ -1,9 +1,6 @@
 import type { ChatMessage } from '#renderer/state/chat-message.ts'
 
 export const PAGE_SIZE = 20
-/** These are drawn at once when a tab is shown: the last question and its answer. The others follow. */
-const FIRST_DRAWN = 2
-
 /** How much of a tab's conversation is drawn. */
 export interface DisplayWindow {
   tabId: string
@@ -13,31 +10,28 @@ export interface DisplayWindow {
   firstId: string | undefined
 }
 
-export interface DrawnMessages extends DisplayWindow {
-  /** Where the drawn messages begin. */
-  firstIndex: number
+interface Conversation {
+  tabId: string
+  messages: readonly ChatMessage[]
+  /** The user looks at the newest text. */
+  isFollowing: boolean
+  /** So many messages are drawn at once when the tab is shown. The others follow. */
+  firstDrawn: number
 }
 
 /**
- * The window after a change of the conversation. While the user reads elsewhere, new messages are drawn besides the
- * others, so that none goes away under the eye.
+ * The window after a change of the conversation, and where its messages begin. While the user reads elsewhere, new
+ * messages are drawn besides the others, so that none goes away under the eye.
  */
 export function adjustDisplayWindow(
   shown: DisplayWindow | undefined,
-  tabId: string,
-  messages: readonly ChatMessage[],
-  isFollowing: boolean,
-): DrawnMessages {
+  { tabId, messages, isFollowing, firstDrawn }: Conversation,
+): DisplayWindow & { firstIndex: number } {
+  const count = messages.length
   const known = shown?.tabId === tabId ? shown : { displayCount: PAGE_SIZE, firstId: undefined }
   const knownIndex = messages.findIndex(({ id }) => id === known.firstId)
-  const displayCount =
-    knownIndex < 0 || isFollowing
-      ? known.displayCount
-      : Math.max(known.displayCount, messages.length - knownIndex)
-  const firstIndex = Math.max(
-    knownIndex < 0 ? messages.length - FIRST_DRAWN : knownIndex,
-    messages.length - displayCount,
-    0,
-  )
+  const drawnCount = knownIndex < 0 ? firstDrawn : count - knownIndex
+  const displayCount = isFollowing ? known.displayCount : Math.max(known.displayCount, drawnCount)
+  const firstIndex = Math.max(count - Math.min(drawnCount, displayCount), 0)
   return { tabId, displayCount, firstId: messages[firstIndex]?.id, firstIndex }
 }

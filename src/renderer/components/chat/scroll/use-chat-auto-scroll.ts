@@ -8,9 +8,8 @@ import { adjustDisplayWindow, type DisplayWindow, PAGE_SIZE } from './display-wi
 
 /** Older messages are wanted when the view is so near to the top, in pixels. */
 const NEAR_TOP = 100
-/** Milliseconds of each frame in which more messages are drawn: typing and streaming go on between them. */
+/** Older messages are drawn for so many milliseconds at a time: typing and streaming go on in between. */
 const DRAWING_TIME = 25
-const FIRST_DRAWING_TIME = 8
 
 export interface ChatAutoScroll {
   scroll: ConversationScroll
@@ -26,20 +25,22 @@ export interface ChatAutoScroll {
 export function useChatAutoScroll(tabId: string, messages: ChatMessage[]): ChatAutoScroll {
   const [scroll] = useState(() => new ConversationScroll())
   const [stored, setStored] = useState<DisplayWindow>()
-  const { firstIndex, ...shown } = adjustDisplayWindow(stored, tabId, messages, scroll.isFollowing)
+  /** So many messages were drawn last in the time that there is. */
+  const drawingSpeed = useRef(2)
+  const { firstIndex, ...shown } = adjustDisplayWindow(stored, {
+    tabId,
+    messages,
+    isFollowing: scroll.isFollowing,
+    firstDrawn: drawingSpeed.current,
+  })
   if (!isSameWindow(shown, stored)) setStored(shown)
   const { displayCount, firstId } = shown
   const displayedMessages = useMemo(() => messages.slice(firstIndex), [messages, firstIndex])
   const hiddenCount = Math.max(messages.length - displayCount, 0)
   const isLoadingMore = firstIndex > hiddenCount
 
-  // Each tab opens at its end. A short conversation is drawn whole before it is seen.
-  const drawUntil = useRef(0)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: see above.
-  useLayoutEffect(() => {
-    scroll.follow()
-    drawUntil.current = performance.now() + FIRST_DRAWING_TIME
-  }, [scroll, tabId])
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each tab opens at its end.
+  useLayoutEffect(() => scroll.follow(), [scroll, tabId])
 
   const firstDrawn = useRef<{ element: HTMLElement; top: number }>(undefined)
   // biome-ignore lint/correctness/useExhaustiveDependencies: older messages came in above what is being read.
@@ -50,15 +51,17 @@ export function useChatAutoScroll(tabId: string, messages: ChatMessage[]): ChatA
     firstDrawn.current = element && { element, top: element.offsetTop }
   }, [scroll, firstId])
 
-  const drawOlder = useStableCallback(() => setStored({ ...shown, firstId: messages[firstIndex - 1]?.id }))
-  // biome-ignore lint/correctness/useExhaustiveDependencies: one message after the other.
-  useLayoutEffect(() => {
+  const drawOlder = useStableCallback(() => {
+    const start = performance.now()
+    const next = Math.max(firstIndex - drawingSpeed.current, hiddenCount)
+    flushSync(() => setStored({ ...shown, firstId: messages[next]?.id }))
+    const speed = ((firstIndex - next) * DRAWING_TIME) / (performance.now() - start)
+    drawingSpeed.current = Math.round(Math.min(Math.max(speed, 2), 2 * drawingSpeed.current, PAGE_SIZE))
+  })
+  // biome-ignore lint/correctness/useExhaustiveDependencies: some more in each frame.
+  useEffect(() => {
     if (!isLoadingMore) return
-    if (performance.now() < drawUntil.current) return drawOlder()
-    const frame = requestAnimationFrame(() => {
-      drawUntil.current = performance.now() + DRAWING_TIME
-      flushSync(drawOlder)
-    })
+    const frame = requestAnimationFrame(drawOlder)
     return () => cancelAnimationFrame(frame)
   }, [drawOlder, isLoadingMore, firstId])
 
