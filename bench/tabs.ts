@@ -23,6 +23,7 @@ function openTabs(): { manager: GatewayTabManager; sessions: SessionManager } {
   const manager = new GatewayTabManager({
     pageEvents,
     getSessionManager: () => sessions,
+    getRunningAnswer: () => undefined,
     destroySessionRuntime: async () => {},
   })
   manager.createDefaultTab()

@@ -1,6 +1,6 @@
 import type { ExecutionStep } from './execution-step.ts'
 
-/** One history line as the page shows it. */
+/** One message of a conversation as the page shows it. */
 export interface UIMessage {
   id: string
   role: 'user' | 'assistant'
@@ -12,4 +12,6 @@ export interface UIMessage {
   sentAt?: number
   modelId?: string
   cacheHitRate?: number
+  /** The answer is still being written, and not yet in the history. */
+  isStreaming?: boolean
 }

@@ -67,18 +67,22 @@ test('an agent answers with steps, can be stopped, and remembers all of it after
   ])
   const environment = { AI_API_KEY: 'sk-test', AI_BASE_URL: `${server.url}/v1`, AI_MODEL_ID: 'gpt-4o' }
   const first = await home.start(environment)
-  const page = await first.page()
-  const stop = page.getByRole('button', { name: '停止' })
+  let page = await first.page()
+  const stop = () => page.getByRole('button', { name: '停止' })
 
   await send(page, 'Where is it?')
   await page.getByText('It is there.').waitFor()
   await page.getByText('文本搜索').waitFor()
-  await stop.waitFor({ state: 'hidden' })
+  await stop().waitFor({ state: 'hidden' })
 
   await send(page, 'Tell me a story.')
   await page.getByText('A very').waitFor()
-  await stop.click()
-  await stop.waitFor({ state: 'hidden' })
+  await page.close()
+  await (await home.start()).end()
+  page = await first.page()
+  await page.getByText('A very').waitFor()
+  await stop().click()
+  await stop().waitFor({ state: 'hidden' })
   expect(await first.end('SIGTERM')).toBe(0)
 
   const later = await (await home.start(environment)).page()
@@ -88,4 +92,4 @@ test('an agent answers with steps, can be stopped, and remembers all of it after
   await send(later, '/new')
   await later.getByRole('button', { name: '确定' }).click()
   await later.getByText('A very').waitFor({ state: 'hidden' })
-})
+}, 60_000)

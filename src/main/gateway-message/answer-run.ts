@@ -1,3 +1,4 @@
+import { formatSupplementaryDisplayBlock } from '#main/agent-runtime/follow-ups.ts'
 import { isToolPairingError } from '#main/agent-runtime/model-errors.ts'
 import type { AgentRuntime } from '#main/agent-runtime/runtime.ts'
 import type { ConversationHistories } from '#main/base/gateway.ts'
@@ -11,6 +12,7 @@ import { createLogger } from '#shared/utils/logger.ts'
 import { getTerminalTaskFailure } from '#shared/utils/terminal-failure.ts'
 import type { ExecutionStep } from '#types/execution-step.ts'
 import type { StreamEvent } from '#types/stream-event.ts'
+import type { UIMessage } from '#types/ui-message.ts'
 import type { AnswerEvents } from './answer-events.ts'
 import type { AutoTitles } from './auto-titles.ts'
 import type { MessageTurn } from './message-turn.ts'
@@ -47,8 +49,6 @@ export class AnswerRun {
   readonly messageId = generateMessageId()
   /** The round of the history that the question has opened. */
   roundN: number | undefined
-  /** Additions that the page shows already, and that will come again in the answer's text. */
-  readonly pendingSupplementaryEchoes: string[] = []
   /** Settles when the run has nothing left to save. */
   readonly saved: Promise<void>
 
@@ -61,6 +61,10 @@ export class AnswerRun {
   /** The history that holds the question: another one may be opened before the answer is complete. */
   #sessions: ConversationHistories | undefined
   #answer = ''
+  /** The answer's text as the page has it. */
+  #shownText = ''
+  /** Additions that the page shows already, and that will come again in the answer's text. */
+  readonly #shownAdditions: string[] = []
   /** As this run saw them last: the agent may be busy with the next message by the time they are saved. */
   #steps: ExecutionStep[] = []
   #isAnswerSaved = false
@@ -91,6 +95,26 @@ export class AnswerRun {
     } finally {
       this.#reportSaved()
     }
+  }
+
+  /** As far as the page has it, for one that is opened in the midst of it. */
+  get shownAnswer(): UIMessage | undefined {
+    if (this.#isAnswerSaved || (!this.#shownText && this.#steps.length === 0)) return undefined
+    return {
+      id: this.messageId,
+      role: 'assistant',
+      content: this.#shownText,
+      timestamp: this.#startTime,
+      roundN: this.roundN,
+      executionSteps: this.#steps,
+      isStreaming: true,
+    }
+  }
+
+  /** Shows at once what the agent is told in addition, and only later takes up. */
+  showAddition(text: string, displayedText = text): void {
+    this.#shownAdditions.push(formatSupplementaryDisplayBlock(text))
+    this.#send({ content: formatSupplementaryDisplayBlock(displayedText), done: false })
   }
 
   /** Answers the question as the user wrote it. */
@@ -143,15 +167,16 @@ export class AnswerRun {
   }
 
   #removeShownAddition(chunk: string): string {
-    const [addition] = this.pendingSupplementaryEchoes
+    const [addition] = this.#shownAdditions
     if (!addition || !chunk.startsWith(addition)) return chunk
-    this.pendingSupplementaryEchoes.shift()
+    this.#shownAdditions.shift()
     return chunk.slice(addition.length)
   }
 
   #send(event: Pick<StreamEvent, 'content' | 'done' | 'sentAt'> & AnswerFacts): void {
     const { messageId, roundN } = this
     const sessionId = this.#turn.tabId
+    this.#shownText += event.content
     this.#services.events.sendStream({ messageId, isSubAgentResult: false, sessionId, roundN, ...event })
   }
 

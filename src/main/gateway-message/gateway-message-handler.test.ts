@@ -176,7 +176,14 @@ test('an addition joins the running answer and is shown once', async () => {
   await vi.waitFor(() => expect(getShown()).toBe('画'))
   const addition = { isSupplementary: true }
   await handler.handleSendMessage('用蓝色\n\n[系统提示: x]', 'tab-1', '用蓝色', false, false, addition)
+  // For a page that is opened now.
+  expect(handler.getRunningAnswer('tab-1')).toMatchObject({
+    content: getShown(),
+    roundN: 1,
+    isStreaming: true,
+  })
   await answered
+  expect(handler.getRunningAnswer('tab-1')).toBeUndefined()
   expect(getShown()).toBe('画\n\n> ↗️ 补充指令: 用蓝色\n\n蓝色的')
   expect(await getSaved()).toEqual([
     '1 画一个圆',

@@ -1,4 +1,3 @@
-import { formatSupplementaryDisplayBlock } from '#main/agent-runtime/follow-ups.ts'
 import type { AgentRuntime } from '#main/agent-runtime/runtime.ts'
 import type { SendMessageOptions } from '#main/base/gateway.ts'
 import { grantSessionFileAccess } from '#main/base/granted-files.ts'
@@ -12,6 +11,7 @@ import { getSafeErrorMessage } from '#shared/utils/errors.ts'
 import { generateMessageId } from '#shared/utils/identifiers.ts'
 import { createLogger } from '#shared/utils/logger.ts'
 import { sleep, waitUntil } from '#shared/utils/waiting.ts'
+import type { UIMessage } from '#types/ui-message.ts'
 import { AnswerAttempts, STOP_PAUSE } from './answer-attempts.ts'
 import { AnswerEvents } from './answer-events.ts'
 import { AutoTitles } from './auto-titles.ts'
@@ -144,19 +144,9 @@ export class GatewayMessageHandler implements MessageHandler {
   #inject(tabId: string, runtime: AgentRuntime, { content, displayContent }: Message): void {
     const run = this.#findAnsweringTurn(tabId)?.run
     if (run && content !== MANUAL_LONG_THINKING_RETRY_PROMPT) {
-      run.pendingSupplementaryEchoes.push(formatSupplementaryDisplayBlock(content))
-      this.#sendToPage(
-        tabId,
-        run.messageId,
-        formatSupplementaryDisplayBlock(displayContent || content),
-        false,
-      )
+      run.showAddition(content, displayContent || undefined)
     }
     runtime.injectSupplementary(content)
-  }
-
-  #sendToPage(sessionId: string, messageId: string, content: string, done: boolean): void {
-    this.#events.sendStream({ messageId, content, done, isSubAgentResult: false, sessionId })
   }
 
   #enqueueMessage(tabId: string, message: Message): void {
@@ -191,7 +181,8 @@ export class GatewayMessageHandler implements MessageHandler {
     const reason = 'WebSocket 断开连接或用户点击 Stop 按钮'
     await this.#host.resetSessionRuntime(tabId, { recreate: false, reason })
     // The page stops waiting, also when the stop came before the run.
-    this.#sendToPage(tabId, generateMessageId(), '', true)
+    const closingEvent = { messageId: generateMessageId(), content: '', done: true, isSubAgentResult: false }
+    this.#events.sendStream({ ...closingEvent, sessionId: tabId })
   }
 
   sendError(error: string, tabId: string): void {
@@ -200,6 +191,10 @@ export class GatewayMessageHandler implements MessageHandler {
 
   isAnswering(tabId: string): boolean {
     return this.#getTurns(tabId).some((turn) => turn.isAnswering)
+  }
+
+  getRunningAnswer(tabId: string): UIMessage | undefined {
+    return this.#findAnsweringTurn(tabId)?.run?.shownAnswer
   }
 
   discardRuns(tabId: string, roundN?: number): void {

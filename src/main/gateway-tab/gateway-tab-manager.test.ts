@@ -36,6 +36,7 @@ async function start(): Promise<GatewayTabManager> {
   const manager = new GatewayTabManager({
     pageEvents,
     getSessionManager: () => sessions,
+    getRunningAnswer: () => undefined,
     destroySessionRuntime,
   })
   manager.createDefaultTab()

@@ -47,8 +47,10 @@ export class TabHistories {
       return undefined
     }
     try {
-      const messages = await sessions.loadUIMessages(tabId)
-      this.#keep(tabId, messages)
+      const saved = await sessions.loadUIMessages(tabId)
+      this.#keep(tabId, saved)
+      const running = this.#host.getRunningAnswer(tabId)
+      const messages = running ? [...saved, running] : saved
       this.#host.pageEvents.send('tab:history-loaded', { tabId, messages, forceRefresh })
       return messages
     } catch (error) {

@@ -8,6 +8,7 @@ import type {
 } from '#main/base/gateway.ts'
 import type { TaskCompletionNotifier } from '#main/notifications/task-completion-notifier.ts'
 import type { PageEvents } from '#main/utils/page-events.ts'
+import type { UIMessage } from '#types/ui-message.ts'
 
 // What the gateway lends to its parts. They are made with it and ask at the moment of use, so nothing has to be
 // handed over again when the history store reopens or another window comes.
@@ -16,6 +17,8 @@ import type { PageEvents } from '#main/utils/page-events.ts'
 export interface TabManagerHost {
   readonly pageEvents: PageEvents
   getSessionManager(): ConversationHistories | undefined
+  /** What the history doesn't have yet. */
+  getRunningAnswer(tabId: string): UIMessage | undefined
   destroySessionRuntime(tabId: string): Promise<void>
 }
 
@@ -59,6 +62,8 @@ export interface MessageHandler {
   sendError(error: string, tabId: string): void
   /** A run has begun and its text hasn't ended; true also while its runtime is still being built. */
   isAnswering(tabId: string): boolean
+  /** What the page has been shown of the tab's answer, while it isn't complete. */
+  getRunningAnswer(tabId: string): UIMessage | undefined
   /**
    * The tab was closed or its history cleared, or the given round deleted: what still runs for it saves nothing more.
    */

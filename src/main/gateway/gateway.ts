@@ -22,6 +22,7 @@ import { generateMessageId } from '#shared/utils/identifiers.ts'
 import { createLogger } from '#shared/utils/logger.ts'
 import type { AgentTab } from '#types/agent-tab.ts'
 import type { ModelConfig } from '#types/config.ts'
+import type { UIMessage } from '#types/ui-message.ts'
 import { ConfigurationReloads } from './configuration-reloads.ts'
 import { autoStartConnectors, restoreConnectors } from './connector-restore.ts'
 import type { MessageHandlerHost, TabManagerHost } from './contract.ts'
@@ -65,6 +66,7 @@ export class Gateway
     this.tabManager = new GatewayTabManager({
       pageEvents,
       getSessionManager: () => this.#sessionManager,
+      getRunningAnswer: (tabId) => this.getRunningAnswer(tabId),
       destroySessionRuntime: (tabId) => this.#discardTab(tabId),
     })
     void this.#openHistories()
@@ -141,6 +143,10 @@ export class Gateway
 
   isSessionExecuting(tabId: string): boolean {
     return this.#runtimes.isGenerating(tabId)
+  }
+
+  getRunningAnswer(tabId: string): UIMessage | undefined {
+    return this.#messageHandler.getRunningAnswer(tabId)
   }
 
   async deleteMessageRound(tabId: string, roundN: number): Promise<number> {

@@ -22,7 +22,10 @@ export const tabOperations = {
     return { success: true } as const
   }),
   'tab:get-all': withGateway((gateway) => {
-    return { success: true, tabs: gateway.getAllTabs().map(toAgentTabSummary) } as const
+    const tabs = gateway
+      .getAllTabs()
+      .map((tab) => ({ ...toAgentTabSummary(tab), isLoading: gateway.isSessionExecuting(tab.id) }))
+    return { success: true, tabs } as const
   }),
   'tab:switch': withGateway(
     async (gateway, input: { tabId?: string; loadHistory?: boolean; activate?: boolean }) => {

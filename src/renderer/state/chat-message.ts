@@ -5,7 +5,6 @@ import type { ComposerFile, ComposerImage } from './composer-attachment.ts'
 export interface ChatMessage extends Omit<UIMessage, 'role'> {
   /** `system` marks notices that the page made. */
   role: UIMessage['role'] | 'system'
-  isStreaming?: boolean
   /** Counts the pieces of text that the pacer has released for this message. */
   streamRevealVersion?: number
   /** The piece released last; absent after text that came without pacing. */

@@ -65,6 +65,15 @@ test('the page knows its own messages better, the history their times and facts'
   ])
 })
 
+test('a page opened in the midst of an answer gets its beginning, and keeps what came since', () => {
+  const soFar = read('assistant 1 A long answer', { id: 'm', isStreaming: true })
+  for (const content of ['answer', 'A long answer that goes on']) {
+    const [merged] = mergeHistoryWithLive([soFar], [{ ...soFar, content }])
+    expect(merged?.content).toMatch(/^A long answer/)
+    expect(merged?.content.length).toBeGreaterThanOrEqual(content.length)
+  }
+})
+
 test('a text that was said long before is another message; an answer that streams is never lost', () => {
   const old = read('user 1 继续', { timestamp: 0 })
   expect(mergeHistoryWithLive([old], live('user - 继续'))).toHaveLength(2)

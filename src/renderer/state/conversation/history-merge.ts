@@ -57,9 +57,12 @@ export function mergeHistoryWithLive(loaded: ChatMessage[], live: ChatMessage[])
 }
 
 function mergeHistoryMessage(loaded: ChatMessage, live: ChatMessage): ChatMessage {
+  // A page that was opened in the midst of an answer lacks its beginning.
+  const isCutOff = loaded.isStreaming && loaded.content.length > live.content.length
   return {
     ...loaded,
     ...live,
+    content: isCutOff ? loaded.content : live.content,
     timestamp: loaded.timestamp,
     roundN: live.roundN ?? loaded.roundN,
     totalDuration: live.totalDuration ?? loaded.totalDuration,

@@ -66,10 +66,11 @@ export class AgentTabs {
 
   loadShownHistory(): void {
     const { activeTabId, isHistoryLoaded } = this.#store.getState()
-    if (isHistoryLoaded || !this.#store.findTab(activeTabId)) return
-    this.#requestTabHistory(activeTabId, false).catch((error) =>
-      console.error('按需加载 Tab 历史失败:', error),
-    )
+    if (!isHistoryLoaded && this.#store.findTab(activeTabId)) this.loadHistory(activeTabId)
+  }
+
+  loadHistory(tabId: string): void {
+    this.#requestTabHistory(tabId, false).catch((error) => console.error('按需加载 Tab 历史失败:', error))
   }
 
   /** The user has chosen the tab, which also counts as a use of the agent. */

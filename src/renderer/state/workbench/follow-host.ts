@@ -1,6 +1,7 @@
 import { ApiClient } from '#renderer/client/api-client.ts'
 import { unwrapResultData } from '#renderer/client/unwrap-result-data.ts'
 import { mergeTabUpdate } from '#renderer/state/agent-tab.ts'
+import type { ChatMessage } from '#renderer/state/chat-message.ts'
 import {
   appendStreamChunk,
   applyExecutionStepUpdate,
@@ -39,27 +40,26 @@ export function followHost(store: WorkbenchStore, tabs: AgentTabs): () => void {
 
   function handleStreamEvent(event: StreamChunk): void {
     const tabId = getTabId(event)
-    const { messageId, roundN, done } = event
     if (!store.findTab(tabId)) return
     if (event.role === 'user') {
       if (!event.metadataOnly) showUserMessage(tabId, event)
-      else if (typeof roundN === 'number') {
-        frames.push(() =>
-          store.changeMessages(
-            tabId,
-            (messages) =>
-              stripSentImageData(applyUserRoundNumber(messages, { messageId, roundN }), messageId),
-            { touch: false },
-          ),
-        )
-      }
+      else if (typeof event.roundN === 'number') frames.push(() => numberUserMessage(tabId, event))
       return
     }
     frames.push(() => {
-      const change = done ? finishStreamingMessage : appendStreamChunk
+      const change = event.done ? finishAnswer : appendStreamChunk
       store.changeMessages(tabId, (messages) => change(messages, event), { touch: false })
-      if (done) store.changeTab(tabId, () => ({ isLoading: false }))
+      if (event.done) store.changeTab(tabId, () => ({ isLoading: false }))
     })
+  }
+
+  function numberUserMessage(tabId: string, event: StreamEvent): void {
+    const change = (messages: ChatMessage[]) =>
+      stripSentImageData(applyUserRoundNumber(messages, event), event.messageId)
+    const messages = store.changeMessages(tabId, change, { touch: false })
+    // It waited for its turn while the page was closed, or comes from another client. Now the history has it.
+    const isKnown = messages.some(({ id }) => id === event.messageId)
+    if (!isKnown && store.isHistoryLoaded(tabId)) tabs.loadHistory(tabId)
   }
 
   /** One that didn't come from this page: of a chat, another program, or the queue. */
@@ -161,6 +161,12 @@ export function followHost(store: WorkbenchStore, tabs: AgentTabs): () => void {
     pacer.dispose(false)
     frames.clear()
   }
+}
+
+function finishAnswer(messages: ChatMessage[], event: StreamEvent): ChatMessage[] {
+  const finished = finishStreamingMessage(messages, event)
+  // An agent gives one answer at a time: what still streams was given up for a new try.
+  return event.roundN ? endStreamingMessages(finished) : finished
 }
 
 async function readModelState(store: WorkbenchStore): Promise<void> {
