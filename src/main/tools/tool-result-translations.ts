@@ -74,6 +74,10 @@ export const PREFIXES: readonly (readonly [chinese: string, english: string])[] 
   ['✅ 文档分析完成', '✅ Document analysis completed'],
   ['✅ 图片生成成功', '✅ Image generated successfully'],
   ['✅ 视频生成成功', '✅ Video generated successfully'],
+  ['✅ 已写入文件:', '✅ File written:'],
+  ['✅ 已修改文件:', '✅ File edited:'],
+  ['❌ 编辑失败:', '❌ Edit failed:'],
+  ['❌ read (pattern 模式) 失败:', '❌ read (pattern mode) failed:'],
 ]
 
 /** Found anywhere in a failure. A phrase that holds another one comes before it. */

@@ -90,27 +90,33 @@ export function assertPathAllowed(target: string, tabId?: TabId): void {
   throw new Error(lines.join('\n'))
 }
 
-/**
- * Opens a file for reading where the tab may. A link on its way may change between check and opening, so what was
- * opened must be the file that an allowed path names.
- */
+/** Opens a file for reading where the tab may. */
 export async function openAllowedFile(target: string, tabId?: TabId): Promise<FileHandle> {
   assertPathAllowed(target, tabId)
   // Not waiting for a writer, in case it is a pipe.
   const file = await open(target, constants.O_RDONLY | (constants.O_NONBLOCK ?? 0))
   try {
-    const realPath = await realpath(target)
-    assertPathAllowed(realPath, tabId)
-    const [opened, named] = await Promise.all([
-      file.stat({ bigint: true }),
-      lstat(realPath, { bigint: true }),
-    ])
-    if (opened.dev === named.dev && opened.ino === named.ino) return file
-    throw new Error(`文件在打开时被替换: ${target}`)
+    await assertOpenedFileAllowed(file, target, tabId)
+    return file
   } catch (error) {
     await file.close()
     throw error
   }
+}
+
+/**
+ * A link on the way to a file may change between check and opening, so what was opened must be the file that an
+ * allowed path names.
+ */
+export async function assertOpenedFileAllowed(
+  file: FileHandle,
+  target: string,
+  tabId?: TabId,
+): Promise<void> {
+  const realPath = await realpath(target)
+  assertPathAllowed(realPath, tabId)
+  const [opened, named] = await Promise.all([file.stat({ bigint: true }), lstat(realPath, { bigint: true })])
+  if (opened.dev !== named.dev || opened.ino !== named.ino) throw new Error(`文件在打开时被替换: ${target}`)
 }
 
 /** A file that the user chose may lie anywhere, but no database is handed over. */

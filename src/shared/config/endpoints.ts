@@ -21,6 +21,7 @@ export const DASHSCOPE_ORIGIN = 'https://dashscope.aliyuncs.com'
 export const DEEPSEEK_ORIGIN = 'https://api.deepseek.com'
 export const GOOGLE_GENERATIVE_LANGUAGE_ORIGIN = 'https://generativelanguage.googleapis.com'
 export const MINIMAX_ORIGIN = 'https://api.minimaxi.com'
+export const OPENROUTER_ORIGIN = 'https://openrouter.ai'
 
 /** True for the domain itself and its subdomains. */
 export function isUrlOnDomain(url: string, domain: string): boolean {

@@ -1,5 +1,6 @@
 import { scheduledTaskToolPlugin } from '#main/scheduled-tasks/scheduled-task-tool.ts'
 import { execToolPlugin } from '#main/tools/exec-tool/exec-tool.ts'
+import { fileToolPlugin } from '#main/tools/file-tool/file-tool.ts'
 import { textSearchToolPlugin } from '#main/tools/text-search/text-search-tool.ts'
 import type { ConnectorPlatform } from './connected-platforms.ts'
 import type { ToolPlugin, ToolPluginOptions } from './tool-interface.ts'
@@ -19,6 +20,7 @@ export interface ToolSetting extends ToolPluginOptions {
 
 /** All built-in tools, in the order in which the models see them. */
 export const TOOL_LIST: readonly ToolListRow[] = [
+  { plugin: fileToolPlugin },
   { plugin: execToolPlugin },
   { plugin: scheduledTaskToolPlugin },
   { plugin: textSearchToolPlugin },

@@ -1,9 +1,10 @@
-import { Worker } from 'node:worker_threads'
 import { readProgramOutput } from '#main/base/program-output.ts'
+import { runInThread } from '#main/base/run-in-thread.ts'
 import { searchWithProgram } from './search-program.ts'
 import type { SearchEngine, SearchOutcome, SearchRequest, SearchTask } from './search-request.ts'
 
 const PROBE_TIMEOUT = 5_000
+const SEARCH_WORKER = new URL('./search-worker.ts', import.meta.url)
 
 /** The engine to begin with. */
 export function resolveTextSearchEngine(
@@ -23,9 +24,10 @@ export async function search(
   engine = resolveTextSearchEngine(undefined, request.regex),
 ): Promise<SearchOutcome> {
   if (engine === 'grep' && !(await hasFullGrep())) return search(request, signal, 'node')
+  const task: SearchTask = { engine, request }
   const outcome =
     engine === 'node' || request.regex
-      ? await runInThread({ engine, request }, signal)
+      ? await runInThread<SearchOutcome | undefined>(SEARCH_WORKER, task, signal)
       : await searchWithProgram(engine, request, signal)
   return outcome ?? search(request, signal, engine === 'rg' ? 'grep' : 'node')
 }
@@ -36,19 +38,4 @@ async function hasFullGrep(): Promise<boolean> {
     () => true,
     () => false,
   )
-}
-
-async function runInThread(task: SearchTask, signal?: AbortSignal): Promise<SearchOutcome | undefined> {
-  const { promise, resolve, reject } = Promise.withResolvers<SearchOutcome | undefined>()
-  const thread = new Worker(new URL('./search-worker.ts', import.meta.url), { workerData: task })
-  const stop = () => reject(signal?.reason)
-  signal?.addEventListener('abort', stop)
-  thread.on('message', resolve)
-  thread.on('error', reject)
-  try {
-    return await promise
-  } finally {
-    signal?.removeEventListener('abort', stop)
-    await thread.terminate()
-  }
 }
