@@ -133,6 +133,8 @@ export interface Gateway {
   isSessionExecuting(tabId: string): boolean
   /** Answers how many lines of the history it removed. */
   deleteMessageRound(tabId: string, roundN: number): Promise<number>
+  /** Empties the tab's history and context. An answer that still runs ends, and saves nothing more. */
+  clearConversation(tabId: string): Promise<void>
   /** Runs a chat command such as `new` on the tab and answers its text. */
   executeSystemCommand(command: string, argument: string | undefined, tabId: string): Promise<string>
 

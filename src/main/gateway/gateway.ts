@@ -167,6 +167,13 @@ export class Gateway
     }
   }
 
+  async clearConversation(tabId: string): Promise<void> {
+    this.#messageHandler.discardRuns(tabId)
+    await this.#sessionManager?.clearSession(tabId)
+    await this.resetSessionRuntime(tabId, { reason: '/new 指令清空会话', recreate: false })
+    this.pageEvents.send('command:clear-chat', { sessionId: tabId })
+  }
+
   executeSystemCommand(command: string, argument: string | undefined, tabId: string): Promise<string> {
     const host = { gateway: this, pageEvents: this.pageEvents, messageHandler: this.#messageHandler }
     return executeSystemCommand(host, command, argument, tabId)

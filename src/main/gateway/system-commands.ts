@@ -59,7 +59,9 @@ async function run(
   const name = resolveTabReferenceName(argument)
   switch (command.toLowerCase()) {
     case 'new':
-      return clearConversation(host, tabId, texts)
+      await host.gateway.clearConversation(tabId)
+      await sleep(CLEARING_PAUSE)
+      return texts.cleared
     case 'memory':
       askAgent(host, tabId, texts.showMemory, '查询记忆失败')
       return ''
@@ -81,19 +83,6 @@ function showResult(pageEvents: PageEvents, tabId: string, content: string): voi
   const messageId = generateMessageId()
   pageEvents.send('message:stream', { messageId, content, done: false, sessionId: tabId })
   pageEvents.send('message:stream', { messageId, content: '', done: true, sessionId: tabId })
-}
-
-async function clearConversation(
-  { gateway, pageEvents, messageHandler }: CommandHost,
-  tabId: string,
-  texts: Texts,
-): Promise<string> {
-  messageHandler.discardRuns(tabId)
-  await gateway.getSessionManager()?.clearSession(tabId)
-  await gateway.resetSessionRuntime(tabId, { reason: '/new 指令清空会话', recreate: false })
-  pageEvents.send('command:clear-chat', { sessionId: tabId })
-  await sleep(CLEARING_PAUSE)
-  return texts.cleared
 }
 
 /** Sends a request to the tab's agent as if the user had typed it. */

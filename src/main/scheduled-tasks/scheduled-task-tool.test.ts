@@ -1,11 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { setGlobalGatewayInstance } from '#main/base/gateway-slot.ts'
-import { SystemConfigStore } from '#main/database/system-config-store.ts'
-import { Gateway } from '#main/gateway/gateway.ts'
-import { PageEvents } from '#main/utils/page-events.ts'
 import { provideTemporaryHome } from '#test/support/config-store.ts'
-import { startModelServer } from '#test/support/model-server.ts'
-import type { ScriptedAnswer } from '#test/support/model-server-script.ts'
+import { startGateway } from '#test/support/gateway.ts'
 import type { ScheduledTask, TaskExecution } from '#types/scheduled-task.ts'
 import { createScheduledTaskTool } from './scheduled-task-tool.ts'
 
@@ -114,25 +109,6 @@ test.each([
   expect(task.nextRunAt).toBeUndefined()
   expect(warning).toContain('不会自动执行')
 })
-
-async function startGateway(script: ScriptedAnswer[]) {
-  const server = await startModelServer(script)
-  const model = { providerType: 'custom', providerId: 'custom', providerName: 'Custom', modelId: 'm' }
-  SystemConfigStore.getInstance().saveModelConfigProfiles([
-    { ...model, baseUrl: `${server.url}/v1`, apiKey: 'abc-test-key' },
-  ])
-  const gateway = new Gateway(new PageEvents())
-  setGlobalGatewayInstance(gateway)
-  return {
-    server,
-    gateway,
-    async [Symbol.asyncDispose]() {
-      await gateway.destroyAsync()
-      setGlobalGatewayInstance(undefined)
-      await server[Symbol.asyncDispose]()
-    },
-  }
-}
 
 test('a run goes to the tab of the task, and its record tells how it ended', async () => {
   await using host = await startGateway([

@@ -1,4 +1,5 @@
 import { scheduledTaskToolPlugin } from '#main/scheduled-tasks/scheduled-task-tool.ts'
+import { commandToolPlugin } from '#main/tools/command-tool/command-tool.ts'
 import { execToolPlugin } from '#main/tools/exec-tool/exec-tool.ts'
 import { fileToolPlugin } from '#main/tools/file-tool/file-tool.ts'
 import { textSearchToolPlugin } from '#main/tools/text-search/text-search-tool.ts'
@@ -23,5 +24,6 @@ export const TOOL_LIST: readonly ToolListRow[] = [
   { plugin: fileToolPlugin },
   { plugin: execToolPlugin },
   { plugin: scheduledTaskToolPlugin },
+  { plugin: commandToolPlugin },
   { plugin: textSearchToolPlugin },
 ]
