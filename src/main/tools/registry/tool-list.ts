@@ -1,4 +1,5 @@
 import { scheduledTaskToolPlugin } from '#main/scheduled-tasks/scheduled-task-tool.ts'
+import { chatToolPlugin } from '#main/tools/chat-tool/chat-tool.ts'
 import { commandToolPlugin } from '#main/tools/command-tool/command-tool.ts'
 import { execToolPlugin } from '#main/tools/exec-tool/exec-tool.ts'
 import { fileToolPlugin } from '#main/tools/file-tool/file-tool.ts'
@@ -24,6 +25,7 @@ export const TOOL_LIST: readonly ToolListRow[] = [
   { plugin: fileToolPlugin },
   { plugin: execToolPlugin },
   { plugin: scheduledTaskToolPlugin },
+  { plugin: chatToolPlugin, isAvailable: ({ configStore }) => configStore !== undefined },
   { plugin: commandToolPlugin },
   { plugin: textSearchToolPlugin },
 ]
