@@ -8,10 +8,16 @@ export function translate(key: string, parameters?: TextParameters): string {
   return translateFor(key, getLanguage(), parameters)
 }
 
-/** Fills each `{name}` from the parameters. A key without a text comes back as it is. */
-export function translateFor(key: string, language: Language, parameters: TextParameters = {}): string {
+/** A key without a text comes back as it is. */
+export function translateFor(key: string, language: Language, parameters?: TextParameters): string {
   const texts = (PAGE_TEXTS as Record<string, Record<Language, string>>)[key]
-  let text = texts?.[language] || texts?.zh || key
-  for (const [name, value] of Object.entries(parameters)) text = text.replace(`{${name}}`, () => `${value}`)
-  return text
+  return fillText(texts?.[language] || texts?.zh || key, parameters)
+}
+
+/** Puts the parameters in the place of each `{name}`. */
+export function fillText(text: string, parameters: TextParameters = {}): string {
+  return Object.entries(parameters).reduce(
+    (filled, [name, value]) => filled.replace(`{${name}}`, () => `${value}`),
+    text,
+  )
 }

@@ -1,26 +1,62 @@
+import { act, createRef } from 'react'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { ConfirmProvider } from '#renderer/components/ConfirmDialog/ConfirmProvider.tsx'
 import { ShortcutProvider } from '#renderer/shortcuts/ShortcutProvider.tsx'
 import { renderPage, stubBridge } from '#test/support/render.tsx'
+import type { AgentTabSummary } from '#types/agent-tab.ts'
+import type { KorvaneBridge } from '#types/bridge.ts'
 import { MessageInput } from './MessageInput.tsx'
-import type { MessageInputProps } from './message-input-props.ts'
+import type { MessageInputHandle, MessageInputProps } from './message-input-props.ts'
 
 const onSend = vi.fn()
 const onDirectReply = vi.fn()
 let tabCount = 0
 
-beforeEach(() => {
-  vi.resetAllMocks()
-  stubBridge({}, { invoke: async () => undefined })
+const uploadFile = vi.fn<KorvaneBridge['uploadFile']>()
+const deleteTempFile = vi.fn(async () => ({ success: true as const }))
+const getRecentFiles = async () => ({
+  success: true as const,
+  files: [
+    {
+      id: 1,
+      tabId: '',
+      filePath: '/work/report.md',
+      fileName: 'report.md',
+      action: 'edit' as const,
+      updatedAt: 0,
+    },
+  ],
 })
+const getPathForFile = ({ name }: File) => (name.startsWith('own') ? `/home/${name}` : '')
+
+beforeEach(() => {
+  vi.clearAllMocks()
+  uploadFile.mockImplementation(async (name, _dataUrl, size, type) => ({
+    success: true,
+    file: { id: name, name, path: `/uploads/${name}`, size, type },
+  }))
+  stubBridge(
+    { getPathForFile, uploadFile, deleteTempFile, getRecentFiles },
+    { invoke: async () => undefined },
+  )
+})
+
+const file = (name: string) => new File(['text'], name, { type: 'text/plain' })
 
 /** Each has an agent of its own, unless it is given one. */
 async function renderInput(first: Partial<MessageInputProps> = {}) {
   const activeTabId = `tab-${++tabCount}`
+  const input = createRef<MessageInputHandle>()
   const draw = (props: Partial<MessageInputProps>) => (
     <ShortcutProvider runtime="web" os="linux">
       <ConfirmProvider>
-        <MessageInput activeTabId={activeTabId} onSend={onSend} onDirectReply={onDirectReply} {...props} />
+        <MessageInput
+          ref={input}
+          activeTabId={activeTabId}
+          onSend={onSend}
+          onDirectReply={onDirectReply}
+          {...props}
+        />
       </ConfirmProvider>
     </ShortcutProvider>
   )
@@ -29,6 +65,9 @@ async function renderInput(first: Partial<MessageInputProps> = {}) {
   return {
     page,
     field,
+    drop: (...names: string[]) => act(async () => input.current?.handleDroppedFiles(names.map(file))),
+    /** The lines of the open list. */
+    suggestions: () => [...document.querySelectorAll('[role=option]')].map(({ textContent }) => textContent),
     render: (props: Partial<MessageInputProps>) => page.render(draw(props)),
     type: (text: string) => page.fill('消息', text),
     sent: () => onSend.mock.calls.map(([text, , , options]) => (options.isSupplementary ? `+${text}` : text)),
@@ -120,4 +159,81 @@ it('a direct reply goes to the customer and is no message to the agent', async (
   expect(onDirectReply).toHaveBeenCalledExactlyOnceWith('您好')
   expect(onSend).not.toHaveBeenCalled()
   expect(field().value).toBe('')
+})
+
+it('names agents and files while they are typed', async () => {
+  const tabs = ['Westbrook', '合同审阅', 'C#'].map((title) => ({ id: title, title }) as AgentTabSummary)
+  const { page, field, type, suggestions, sent } = await renderInput({ tabs })
+  await type('ask #')
+  expect(suggestions()).toHaveLength(3)
+  await type('ask #W')
+  expect(suggestions()).toEqual(['Westbrook智能体#'])
+  await page.press('Enter')
+  expect(field().value).toBe('ask #Westbrook#')
+
+  await type('ask #Westbrook# about @rep')
+  await vi.waitFor(() => expect(suggestions()).toEqual(['report.mdmd/work@']))
+  await page.press('Tab')
+  expect(field().value).toBe('ask #Westbrook# about @附件1@')
+
+  await type('ask #Westbrook# about @附件1@ #C')
+  await page.press('Escape')
+  await type('ask #Westbrook# about @附件1@ #C#')
+  expect(suggestions()).toEqual([])
+  await page.press('Enter')
+  expect(sent()).toEqual(['ask #Westbrook# about @附件1@ #C#'])
+  expect(onSend.mock.lastCall?.[2]).toMatchObject([{ path: '/work/report.md', isReference: true }])
+})
+
+it('a command runs once for two quick presses, and one with an argument is only written', async () => {
+  const { page, field, type, sent, suggestions } = await renderInput()
+  await type('/me')
+  expect(suggestions()).toHaveLength(2)
+  await page.press('Enter')
+  await page.press('Enter')
+  expect(onSend.mock.calls).toEqual([['/memory']])
+  onSend.mockClear()
+
+  await type('/re')
+  await page.press('Enter')
+  await page.press('Enter')
+  expect(field().value).toBe('/review ')
+  expect(sent()).toEqual([])
+})
+
+it('files go with the message, and the text counts them', async () => {
+  const { page, field, type, drop } = await renderInput()
+  await drop('own.txt', 'copy.txt', 'own-2.txt')
+  await vi.waitFor(() => expect(field().value).toBe('@附件1@ @附件2@ @附件3@ '))
+  await page.click('删除文件 copy.txt')
+  expect(field().value).toBe('@附件1@ @附件2@ ')
+  expect(deleteTempFile).toHaveBeenCalledExactlyOnceWith('/uploads/copy.txt')
+
+  await type('read')
+  await page.press('Enter')
+  expect(onSend.mock.lastCall?.[2]).toMatchObject([{ path: '/home/own.txt' }, { path: '/home/own-2.txt' }])
+  await type('again')
+  await page.press('Enter')
+  expect(onSend.mock.lastCall?.[2]).toBeUndefined()
+})
+
+it('a message waits for its files, and they stay with their agent', async () => {
+  const upload = Promise.withResolvers<void>()
+  uploadFile.mockImplementation(async (name, _dataUrl, size, type) => {
+    await upload.promise
+    return { success: true, file: { id: name, name, path: `/uploads/${name}`, size, type } }
+  })
+  const { page, field, type, drop, render, sent } = await renderInput({ activeTabId: 'uploading' })
+  await type('read')
+  await drop('slow.txt')
+  await page.press('Enter')
+  expect(sent()).toEqual([])
+
+  await render({ activeTabId: 'other' })
+  await act(async () => upload.resolve())
+  expect(field().value).toBe('')
+  await render({ activeTabId: 'uploading' })
+  expect(field().value).toBe('read @附件1@ ')
+  await page.press('Enter')
+  expect(sent()).toEqual(['read @附件1@'])
 })

@@ -1,17 +1,28 @@
 import { type KeyboardEvent, memo, useEffect, useImperativeHandle, useRef } from 'react'
+import { getFileName } from '#renderer/agent-files/agent-file-path.ts'
 import { useConfirm } from '#renderer/components/ConfirmDialog/use-confirm.ts'
 import { useCommandExecutor, useShortcutLabel } from '#renderer/shortcuts/use-shortcuts.ts'
+import type { AgentTab } from '#renderer/state/agent-tab.ts'
 import { onPageEvent } from '#renderer/state/page-events.ts'
 import { insertTextAtCaret } from '#renderer/state/text-edit.ts'
 import { useStableCallback } from '#renderer/state/use-stable-callback.ts'
-import type { Language } from '#renderer/text/language.ts'
 import { useLanguage } from '#renderer/text/use-language.ts'
-import { applyTextEdit } from './apply-text-edit.ts'
+import { AttachmentPreviews } from './attachments/AttachmentPreviews.tsx'
+import { AttachmentUploader } from './attachments/AttachmentUploader.tsx'
+import { selectDroppedFiles } from './attachments/attachment-limits.ts'
+import { useTabAttachments } from './attachments/use-tab-attachments.ts'
 import { changeComposerDraft, useComposerDraft } from './composer-draft.ts'
+import { describeClearing } from './describe-clearing.tsx'
 import { MessageComposerBox } from './MessageComposerBox.tsx'
 import type { MessageInputProps } from './message-input-props.ts'
 import { SendStopButton } from './SendStopButton.tsx'
+import { SmartKfReplyModeSwitch } from './SmartKfReplyModeSwitch.tsx'
+import { MessageInputSuggestionsLayer } from './suggestions/MessageInputSuggestionsLayer.tsx'
+import { deleteMentionToken } from './suggestions/mention-tokens.ts'
+import { getSuggestionId, SUGGESTION_MENU_ID } from './suggestions/SuggestionMenu.tsx'
+import { useSuggestions } from './suggestions/use-suggestions.ts'
 import { useInputHistory } from './use-input-history.ts'
+import { useWriting } from './use-writing.ts'
 import './message-input.css'
 
 const PLACEHOLDERS = {
@@ -27,6 +38,8 @@ const PLACEHOLDERS = {
   },
 }
 
+const NO_TABS: AgentTab[] = []
+
 /** Where the user writes to the agent on screen. */
 export const MessageInput = memo(function MessageInput({
   ref,
@@ -36,21 +49,29 @@ export const MessageInput = memo(function MessageInput({
   isSummarizing = false,
   disableStop = false,
   activeTabId,
+  tabs = NO_TABS,
   isSmartKfTab = false,
   wecomReplyMode = 'agent',
+  onWecomReplyModeChange,
   onDirectReply,
 }: MessageInputProps) {
   const tabId = activeTabId || 'default'
   const language = useLanguage()
-  const draft = useComposerDraft(tabId)
-  const history = useInputHistory(tabId)
   const field = useRef<HTMLTextAreaElement>(null)
+  const draft = useComposerDraft(tabId)
+  const [writing, followCaret] = useWriting(tabId, draft.text, field)
+  const history = useInputHistory(tabId)
+  const { attachments, isUploading, addFiles, addFileReference, removeAttachment } = useTabAttachments(
+    tabId,
+    field,
+  )
   const commands = useCommandExecutor()
   const stopShortcut = useShortcutLabel('chat.stop')
   const confirm = useConfirm()
 
   const focus = () => field.current?.focus()
-  useImperativeHandle(ref, () => ({ focus, handleDroppedFiles() {} }))
+  const dropFiles = (files: FileList | File[]) => void addFiles(selectDroppedFiles([...files], draft))
+  useImperativeHandle(ref, () => ({ focus, handleDroppedFiles: dropFiles }))
   useEffect(() => {
     if (disabled) return
     field.current?.focus()
@@ -59,103 +80,143 @@ export const MessageInput = memo(function MessageInput({
     return () => clearTimeout(timer)
   }, [disabled])
 
-  const insert = useStableCallback(({ text }: { text: string }) => {
-    if (field.current && text) applyTextEdit(field.current, insertTextAtCaret(field.current, text))
+  const insertText = useStableCallback(({ text }: { text: string }) => {
+    if (field.current && text) writing.apply(insertTextAtCaret(field.current, text))
   })
-  useEffect(() => onPageEvent('korvane:insert-message-input', insert), [insert])
+  useEffect(() => onPageEvent('korvane:insert-message-input', insertText), [insertText])
+  const insertFile = useStableCallback(({ filePath, fileName }: { filePath: string; fileName: string }) => {
+    if (!field.current) return
+    const { selectionStart, selectionEnd } = field.current
+    addFileReference(filePath, fileName || getFileName(filePath), selectionStart, selectionEnd)
+  })
+  useEffect(() => onPageEvent('korvane:add-file-reference', insertFile), [insertFile])
 
+  const confirmClearing = async () => {
+    const isConfirmed = await confirm(describeClearing(language))
+    if (!isConfirmed) focus()
+    return isConfirmed
+  }
   const send = async (isSupplementary = false) => {
     const text = draft.text.trim()
-    if (!text || disabled) return
-    if (text.toLowerCase() === '/new' && !(await confirm(describeClearing(language)))) {
-      focus()
-      return
-    }
+    if (!text || disabled || isUploading) return
+    if (text.toLowerCase() === '/new' && !(await confirmClearing())) return
     if (isSmartKfTab && wecomReplyMode === 'direct' && onDirectReply) {
       onDirectReply(text)
       changeComposerDraft(tabId, { text: '' })
     } else {
       history.record(text)
-      history.endNavigation()
       const { images, files } = draft
       onSend(text, images.length ? images : undefined, files.length ? files : undefined, { isSupplementary })
       changeComposerDraft(tabId, { text: '', images: [], files: [] })
     }
     focus()
   }
+  const runCommand = async (name: string) => {
+    if (name === 'new' && !(await confirmClearing())) return
+    changeComposerDraft(tabId, { text: '' })
+    history.endNavigation()
+    if (name === 'stop') void commands.execute('chat.stop')
+    else onSend(`/${name}`)
+    focus()
+  }
+  const suggestions = useSuggestions(writing, {
+    tabs,
+    attachments,
+    addFileReference,
+    isCustomerService: isSmartKfTab,
+    runCommand,
+  })
 
   const handleKey = (event: KeyboardEvent<HTMLTextAreaElement>) => {
-    const { key, shiftKey, nativeEvent, currentTarget } = event
-    if (nativeEvent.isComposing) return
-    if (key === 'Enter' && !shiftKey) {
+    const { key, shiftKey, currentTarget } = event
+    if (isComposing(event)) return
+    if (key === 'Backspace' || key === 'Delete') {
+      const { value, selectionStart, selectionEnd } = currentTarget
+      const edit = deleteMentionToken(value, selectionStart, selectionEnd, key)
+      if (!edit) return
       event.preventDefault()
+      writing.apply(edit)
+    } else if (suggestions.handleKey(event)) {
+      return
+    } else if (key === 'Enter' && !shiftKey) {
+      event.preventDefault()
+      if (suggestions.slashCommands.isBusy()) return
       const isAddition = isGenerating && draft.text.trim() !== ''
       if (!isAddition || !isSummarizing) void send(isAddition)
-      return
+    } else {
+      const edit = history.navigate(event)
+      if (!edit) return
+      event.preventDefault()
+      writing.apply(edit)
     }
-    const edit = history.navigate(key, currentTarget)
-    if (!edit) return
-    event.preventDefault()
-    applyTextEdit(currentTarget, edit)
   }
 
+  const { open } = suggestions
   return (
-    <MessageComposerBox
-      ref={field}
-      language={language}
-      disabled={disabled}
-      placeholder={PLACEHOLDERS[language][isSmartKfTab ? wecomReplyMode : 'message']}
-      value={draft.text}
-      onChange={(event) => changeComposerDraft(tabId, { text: event.target.value })}
-      onKeyDown={handleKey}
-      controls={
-        <>
-          <span className="grow" />
-          <SendStopButton
+    <div className="message-input">
+      <MessageInputSuggestionsLayer language={language} tabId={tabId} suggestions={suggestions} />
+      {isSmartKfTab && onWecomReplyModeChange && (
+        <SmartKfReplyModeSwitch language={language} mode={wecomReplyMode} onChange={onWecomReplyModeChange} />
+      )}
+      <MessageComposerBox
+        ref={field}
+        language={language}
+        disabled={disabled}
+        placeholder={PLACEHOLDERS[language][isSmartKfTab ? wecomReplyMode : 'message']}
+        aria-autocomplete="list"
+        aria-controls={open && SUGGESTION_MENU_ID}
+        aria-activedescendant={open?.items.length ? getSuggestionId(open.selectedIndex) : undefined}
+        value={draft.text}
+        onChange={(event) => {
+          changeComposerDraft(tabId, { text: event.target.value })
+          followCaret(event)
+        }}
+        onKeyDown={handleKey}
+        onKeyUp={followCaret}
+        onClick={followCaret}
+        onPaste={(event) => {
+          const { files } = event.clipboardData
+          if (files.length === 0) return
+          event.preventDefault()
+          dropFiles(files)
+        }}
+        attachments={
+          <AttachmentPreviews
             language={language}
-            text={draft.text}
-            disabled={disabled}
-            disableStop={disableStop}
-            isGenerating={isGenerating}
-            isSummarizing={isSummarizing}
-            stopShortcut={stopShortcut}
-            onSend={() => void send()}
-            onStop={() => void commands.execute('chat.stop')}
-            onSendSupplement={() => void send(true)}
+            tabId={tabId}
+            attachments={attachments}
+            onRemove={removeAttachment}
           />
-        </>
-      }
-    />
+        }
+        controls={
+          <>
+            <AttachmentUploader
+              language={language}
+              count={attachments.length}
+              isUploading={isUploading}
+              onFiles={addFiles}
+            />
+            <span className="grow" />
+            <SendStopButton
+              language={language}
+              text={draft.text}
+              disabled={disabled || isUploading}
+              disableStop={disableStop}
+              isGenerating={isGenerating}
+              isSummarizing={isSummarizing}
+              stopShortcut={stopShortcut}
+              onSend={() => void send()}
+              onStop={() => void commands.execute('chat.stop')}
+              onSendSupplement={() => void send(true)}
+            />
+          </>
+        }
+      />
+    </div>
   )
 })
 
-function describeClearing(language: Language) {
-  const marked = (text: string) => <span className="confirm-danger-text">{text}</span>
-  return language === 'zh'
-    ? {
-        title: '清空当前会话历史',
-        message: (
-          <>
-            {'执行后将'}
-            {marked('删除当前窗口的所有历史消息')}
-            {'，此操作'}
-            {marked('不可恢复')}
-            {'！是否继续？'}
-          </>
-        ),
-        danger: true,
-      }
-    : {
-        title: 'Clear Current Chat History',
-        message: (
-          <>
-            {'This will '}
-            {marked('delete all history messages in the current window')}
-            {'. This action '}
-            {marked('cannot be undone')}
-            {'. Continue?'}
-          </>
-        ),
-        danger: true,
-      }
+/** Keys of an input method are its own. Some browsers tell them only by this code. */
+function isComposing({ nativeEvent, keyCode }: KeyboardEvent): boolean {
+  return nativeEvent.isComposing || keyCode === 229
 }

@@ -2,24 +2,27 @@ import type { TextEdit } from '#renderer/state/text-edit.ts'
 
 /** Changes the field as typing does: undo takes it back, and the page hears of it. The field has the focus then. */
 export function applyTextEdit(field: HTMLTextAreaElement, { content, caret }: TextEdit): void {
+  field.focus()
+  if (field.value !== content && !typeChange(field, content)) {
+    // The page watches the field's own setter.
+    const { set } = Object.getOwnPropertyDescriptor(HTMLTextAreaElement.prototype, 'value')!
+    set?.call(field, content)
+    field.dispatchEvent(new Event('input', { bubbles: true }))
+  }
+  field.setSelectionRange(caret, caret)
+}
+
+/** Only the browser's own command is known to its undo. It acts where the focus is. */
+function typeChange(field: HTMLTextAreaElement, content: string): boolean {
+  if (document.activeElement !== field || !document.execCommand) return false
   const { value } = field
   const start = countEqual(value, content, (text, index) => text.charCodeAt(index))
   const end = countEqual(value.slice(start), content.slice(start), (text, index) =>
     text.charCodeAt(text.length - 1 - index),
   )
-  field.focus()
-  if (value !== content) {
-    field.setSelectionRange(start, value.length - end)
-    insertText(field, content.slice(start, content.length - end))
-  }
-  field.setSelectionRange(caret, caret)
-}
-
-function insertText(field: HTMLTextAreaElement, text: string): void {
-  // Only the browser's own command is known to its undo.
-  if (document.execCommand?.(text ? 'insertText' : 'delete', false, text)) return
-  field.setRangeText(text)
-  field.dispatchEvent(new Event('input', { bubbles: true }))
+  const insertion = content.slice(start, content.length - end)
+  field.setSelectionRange(start, value.length - end)
+  return document.execCommand(insertion ? 'insertText' : 'delete', false, insertion)
 }
 
 /** How much of two texts is the same, seen from one end. It ends with a whole character. */

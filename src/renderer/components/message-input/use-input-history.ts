@@ -1,4 +1,4 @@
-import { useEffect, useRef } from 'react'
+import { type KeyboardEvent, useEffect, useRef } from 'react'
 import type { TextEdit } from '#renderer/state/text-edit.ts'
 import { useKeptState } from '#renderer/state/use-kept-state.ts'
 
@@ -6,9 +6,10 @@ import { useKeptState } from '#renderer/state/use-kept-state.ts'
 const MAX_ENTRIES = 100
 
 interface InputHistory {
+  /** Also ends the way through the earlier texts. */
   record(text: string): void
   /** What the field shows after the key; nothing when the key only moves the caret. */
-  navigate(key: string, field: HTMLTextAreaElement): TextEdit | undefined
+  navigate(event: KeyboardEvent<HTMLTextAreaElement>): TextEdit | undefined
   endNavigation(): void
 }
 
@@ -23,10 +24,13 @@ export function useInputHistory(tabId: string): InputHistory {
 
   return {
     record(text) {
+      position.current = undefined
       if (text.startsWith('/')) return
       setEntries([...entries.filter((entry) => entry !== text), text].slice(-MAX_ENTRIES))
     },
-    navigate(key, { value, selectionStart, selectionEnd }) {
+    navigate({ key, shiftKey, ctrlKey, altKey, metaKey, currentTarget }) {
+      if (shiftKey || ctrlKey || altKey || metaKey) return
+      const { value, selectionStart, selectionEnd } = currentTarget
       const current = position.current
       if (key === 'ArrowUp' && selectionStart === 0 && entries.length > 0) {
         const index = current ? Math.max(current.index - 1, 0) : entries.length - 1

@@ -1,0 +1,113 @@
+import { type RefObject, useMemo } from 'react'
+import { ApiClient } from '#renderer/client/api-client.ts'
+import { useShortcuts } from '#renderer/shortcuts/use-shortcuts.ts'
+import {
+  formatAttachmentToken,
+  type OrderedAttachment,
+  orderAttachments,
+  reconcileAttachmentTokens,
+} from '#renderer/state/attachment-tokens.ts'
+import { replaceTextRange } from '#renderer/state/text-edit.ts'
+import { useLatest } from '#renderer/state/use-latest.ts'
+import { applyTextEdit } from '../apply-text-edit.ts'
+import { changeComposerDraft, getComposerDraft, useComposerDraft } from '../composer-draft.ts'
+import { MAX_ATTACHMENTS } from './attachment-limits.ts'
+import { type Attachments, createAttachment, createReference } from './create-attachment.ts'
+import { trackUpload, useIsUploading } from './pending-uploads.ts'
+
+export interface TabAttachments {
+  /** In the order in which the text counts them. */
+  attachments: OrderedAttachment[]
+  isUploading: boolean
+  /** They belong to the tab of this moment, however long they take. */
+  addFiles: (files: readonly File[]) => Promise<void>
+  /** Writes the file's token over the range. Does nothing when it is attached already, or one too many. */
+  addFileReference: (path: string, name: string, start: number, end: number) => void
+  removeAttachment: (attachment: OrderedAttachment) => void
+}
+
+/** What goes with the next message of a tab. The tokens in the text follow it. */
+export function useTabAttachments(
+  tabId: string,
+  field: RefObject<HTMLTextAreaElement | null>,
+): TabAttachments {
+  const { images, files } = useComposerDraft(tabId)
+  const attachments = useMemo(() => orderAttachments(images, files), [images, files])
+  const isUploading = useIsUploading(tabId)
+  const shownTabId = useLatest(tabId)
+  const { context } = useShortcuts()
+
+  const change = (changedTabId: string, update: (before: Attachments) => Attachments) => {
+    const isWriting = changedTabId === shownTabId.current && document.activeElement === field.current
+    if (isWriting && context.getSnapshot().isComposing) {
+      // Other text must not come between the letters of a character.
+      const again = () => setTimeout(() => change(changedTabId, update))
+      field.current?.addEventListener('compositionend', again, { once: true })
+      return
+    }
+    const draft = getComposerDraft(changedTabId)
+    const { images, files } = update(draft)
+    const edit = reconcileAttachmentTokens(
+      draft.text,
+      orderAttachments(draft.images, draft.files),
+      orderAttachments(images, files),
+      isWriting ? field.current?.selectionStart : undefined,
+    )
+    changeComposerDraft(changedTabId, { images, files })
+    if (edit.content === draft.text) return
+    if (isWriting && field.current) applyTextEdit(field.current, edit)
+    else changeComposerDraft(changedTabId, { text: edit.content })
+  }
+
+  return {
+    attachments,
+    isUploading,
+    async addFiles(newFiles) {
+      field.current?.focus()
+      const firstOrder = reserveOrders(attachments, newFiles.length)
+      const creations = newFiles.map((file, index) =>
+        createAttachment(tabId, file, firstOrder + index).catch((error) => {
+          console.error(`“${file.name}” was not attached:`, error)
+          return { images: [], files: [] }
+        }),
+      )
+      const created = await trackUpload(tabId, Promise.all(creations))
+      change(tabId, ({ images, files }) => ({
+        images: [...images, ...created.flatMap(({ images }) => images)],
+        files: [...files, ...created.flatMap(({ files }) => files)],
+      }))
+    },
+    addFileReference(path, name, start, end) {
+      const isAttached = attachments.some((attachment) => attachment.path === path)
+      if (isAttached || attachments.length >= MAX_ATTACHMENTS || !field.current) return
+      const added = createReference(path, name, reserveOrders(attachments, 1))
+      const [attachment] = orderAttachments(added.images, added.files)
+      const token = formatAttachmentToken(attachment!, attachments.length)
+      applyTextEdit(field.current, replaceTextRange(field.current.value, start, end, token))
+      changeComposerDraft(tabId, {
+        images: [...images, ...added.images],
+        files: [...files, ...added.files],
+      })
+    },
+    removeAttachment({ id, path }) {
+      field.current?.focus()
+      const isCopy = [...images, ...files].some(
+        (attachment) => attachment.id === id && !attachment.isReference,
+      )
+      if (isCopy) ApiClient.deleteTempFile(path).catch(console.error)
+      change(tabId, ({ images, files }) => ({
+        images: images.filter((image) => image.id !== id),
+        files: files.filter((file) => file.id !== id),
+      }))
+    },
+  }
+}
+
+/** Attachments take their places before they have arrived. */
+let nextOrder = 0
+
+function reserveOrders(attachments: readonly OrderedAttachment[], count: number): number {
+  const order = Math.max(nextOrder, (attachments.at(-1)?.order ?? -1) + 1)
+  nextOrder = order + count
+  return order
+}

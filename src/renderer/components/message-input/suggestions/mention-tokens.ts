@@ -1,0 +1,147 @@
+import type { TextEdit } from '#renderer/state/text-edit.ts'
+
+// A token is plain text of the message: `#agent#`, `$skill$`, or `@附件1@` for the first attachment. The agent reads
+// it as it stands.
+
+export interface MentionToken {
+  type: 'agent' | 'skill' | 'attachment'
+  value: string
+  start: number
+  end: number
+}
+
+/** What is being written behind a character that opens a list. */
+export interface MentionQuery {
+  /** Where that character stands. */
+  position: number
+  query: string
+}
+
+interface TextRange {
+  start: number
+  end: number
+}
+
+/** The form of tokens. It doesn't know which agents, skills and attachments there are. */
+export const MENTION_TOKEN_PATTERN = /#[^#\r\n]+#|@附件\d+@|\$[^$\s]+\$/g
+
+export function parseMentionTokens(text: string): MentionToken[] {
+  return [...text.matchAll(MENTION_TOKEN_PATTERN)].map(({ 0: value, index }) => ({
+    type: value[0] === '#' ? 'agent' : value[0] === '$' ? 'skill' : 'attachment',
+    value,
+    start: index,
+    end: index + value.length,
+  }))
+}
+
+/** Tokens of agents that there are. Their titles may contain `#`, and the longest one wins. */
+export function findAgentTokenRanges(text: string, agentNames: readonly string[]): TextRange[] {
+  const ranges: TextRange[] = []
+  let tokens: string[] | undefined
+  let start = text.indexOf('#')
+  while (start >= 0) {
+    tokens ??= agentNames
+      .filter(Boolean)
+      .map((name) => `#${name}#`)
+      .sort((a, b) => b.length - a.length)
+    const token = tokens.find((token) => text.startsWith(token, start))
+    const end = start + (token?.length ?? 1)
+    if (token) ranges.push({ start, end })
+    start = text.indexOf('#', end)
+  }
+  return ranges
+}
+
+/** A single `#` opens an agent's name and the next one closes it; several in a row begin a heading. */
+export function detectAgentMentionQuery(
+  text: string,
+  caret: number,
+  agentNames: readonly string[],
+): MentionQuery | undefined {
+  const [line, lineStart] = lineAround(text, caret)
+  const end = caret - lineStart
+  const tokens = findAgentTokenRanges(line, agentNames)
+  let opened: number | undefined
+  let position = line.indexOf('#')
+  while (position >= 0 && position < end) {
+    const token = tokens.find(({ start }) => start === position)
+    if (token && token.end >= end) return
+    const length = /^#+/.exec(line.slice(position, end))![0].length
+    if (!token && length === 1) opened = opened === undefined ? position : undefined
+    position = line.indexOf('#', token?.end ?? position + length)
+  }
+  return opened === undefined ? undefined : queryAt(text, lineStart + opened, caret)
+}
+
+/** `$` opens and closes a skill's name. Chinese keyboards write `¥` in its place. */
+export function detectSkillMentionQuery(text: string, caret: number): MentionQuery | undefined {
+  let opened: number | undefined
+  for (let position = lineStartBefore(text, caret); position < caret; position++) {
+    if (text[position] !== '$' && text[position] !== '¥') continue
+    opened = opened !== undefined && text[opened] === text[position] ? undefined : position
+  }
+  return opened === undefined ? undefined : queryAt(text, opened, caret)
+}
+
+export function detectAtMentionQuery(
+  text: string,
+  caret: number,
+  agentNames: readonly string[],
+): MentionQuery | undefined {
+  const [line, lineStart] = lineAround(text, caret)
+  const end = caret - lineStart
+  const position = end > 0 ? line.lastIndexOf('@', end - 1) : -1
+  if (position < 0 || /[ \t]/.test(line.slice(position, end))) return
+  const tokens = [
+    ...findAgentTokenRanges(line, agentNames),
+    ...parseMentionTokens(line).filter(({ type }) => type === 'attachment'),
+  ]
+  if (tokens.some((token) => token.start < end && token.end > position)) return
+  return queryAt(text, lineStart + position, caret)
+}
+
+/** Backspace and Delete take a token as a whole. Answers nothing when the key touches none. */
+export function deleteMentionToken(
+  text: string,
+  selectionStart: number,
+  selectionEnd: number,
+  key: 'Backspace' | 'Delete',
+): TextEdit | undefined {
+  const isTouched = ({ start, end }: TextRange) => {
+    if (selectionStart < selectionEnd) return start < selectionEnd && end > selectionStart
+    return key === 'Backspace'
+      ? start < selectionStart && selectionStart <= end
+      : start <= selectionStart && selectionStart < end
+  }
+  const tokens = parseMentionTokens(text).filter(isTouched)
+  if (tokens.length === 0) return
+  const { start, end } = expandRangeOverSpace(
+    text,
+    Math.min(selectionStart, tokens[0]!.start),
+    Math.max(selectionEnd, tokens.at(-1)!.end),
+  )
+  return { content: text.slice(0, start) + text.slice(end), caret: start }
+}
+
+/** What goes takes one blank along, so that none is left doubled or at an end of the text. */
+export function expandRangeOverSpace(text: string, start: number, end: number): TextRange {
+  const isSpaceBefore = text[start - 1] === ' '
+  if (text[end] === ' ' && (isSpaceBefore || start === 0)) return { start, end: end + 1 }
+  if (end === text.length && isSpaceBefore) return { start: start - 1, end }
+  return { start, end }
+}
+
+function queryAt(text: string, position: number, caret: number): MentionQuery {
+  return { position, query: text.slice(position + 1, caret) }
+}
+
+function lineStartBefore(text: string, caret: number): number {
+  return caret > 0 ? text.lastIndexOf('\n', caret - 1) + 1 : 0
+}
+
+/** The line of the caret, and where it starts. */
+function lineAround(text: string, caret: number): [line: string, start: number] {
+  const start = lineStartBefore(text, caret)
+  const end = text.indexOf('\n', caret)
+  return [text.slice(start, end < 0 ? undefined : end), start]
+}
