@@ -30,7 +30,10 @@ export function createWorkbench(confirm: Confirm, commands: CommandExecutor) {
 
   // They never change, so that what is drawn with them needn't be drawn again.
   const actions = {
-    onSendMessage: (...message) => void sendChatMessage(store, openModelSettings, ...message),
+    onSendMessage(...message) {
+      void sendChatMessage(store, openModelSettings, ...message)
+      return store.getState().isModelConfigured
+    },
     onStopGeneration: () => void stopChatGeneration(store),
     onMessagesReplace: (tabId, update) =>
       store.replaceMessages(tabId, typeof update === 'function' ? update : () => update),

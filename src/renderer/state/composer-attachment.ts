@@ -26,9 +26,10 @@ export interface SendOptions {
   isSupplementary?: boolean
 }
 
+/** Answers whether the message is on its way. Otherwise it stays where it was written. */
 export type SendMessage = (
   text: string,
   images?: ComposerImage[],
   files?: ComposerFile[],
   options?: SendOptions,
-) => void
+) => boolean

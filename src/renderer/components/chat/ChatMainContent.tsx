@@ -98,11 +98,11 @@ export function ChatMainContent({
     return () => clearTimeout(timer)
   }, [isReady, activeTabId, scroll])
 
-  const send = useStableCallback<Parameters<SendMessage>, void>((...message) => {
+  const send = useStableCallback<Parameters<SendMessage>, boolean>((...message) => {
     scroll.follow()
-    if (loading.isMigratingHistory) return
+    if (loading.isMigratingHistory) return false
     loading.reset()
-    onSendMessage(...message)
+    return onSendMessage(...message)
   })
   const retry = () => send(MANUAL_LONG_THINKING_RETRY_PROMPT, undefined, undefined, { isSupplementary: true })
 

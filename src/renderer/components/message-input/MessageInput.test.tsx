@@ -31,6 +31,7 @@ const getPathForFile = ({ name }: File) => (name.startsWith('own') ? `/home/${na
 
 beforeEach(() => {
   vi.clearAllMocks()
+  onSend.mockReturnValue(true)
   uploadFile.mockImplementation(async (name, _dataUrl, size, type) => ({
     success: true,
     file: { id: name, name, path: `/uploads/${name}`, size, type },
@@ -82,20 +83,23 @@ it('Enter sends what was typed, adds it to a running answer, or waits', async ()
   await page.press('Enter', { shiftKey: true })
   await page.press('Enter', { isComposing: true })
   expect(sent()).toEqual([])
+  onSend.mockReturnValueOnce(false)
   await page.press('Enter')
-  expect(sent()).toEqual(['first'])
+  expect(field().value).toBe(' first ')
+  await page.press('Enter')
+  expect(sent()).toEqual(['first', 'first'])
   expect(field().value).toBe('')
 
   await render({ isGenerating: true })
   await page.press('Enter')
   await type('more')
   await page.press('Enter')
-  expect(sent()).toEqual(['first', '+more'])
+  expect(sent().slice(2)).toEqual(['+more'])
 
   await render({ isGenerating: true, isSummarizing: true })
   await type('later')
   await page.press('Enter')
-  expect(sent()).toHaveLength(2)
+  expect(sent()).toHaveLength(3)
   expect(field().value).toBe('later')
 })
 

@@ -104,19 +104,22 @@ export const MessageInput = memo(function MessageInput({
       onDirectReply(text)
       changeComposerDraft(tabId, { text: '' })
     } else {
-      history.record(text)
       const { images, files } = draft
-      onSend(text, images.length ? images : undefined, files.length ? files : undefined, { isSupplementary })
+      const isSent = onSend(text, images.length ? images : undefined, files.length ? files : undefined, {
+        isSupplementary,
+      })
+      if (!isSent) return
+      history.record(text)
       changeComposerDraft(tabId, { text: '', images: [], files: [] })
     }
     focus()
   }
   const runCommand = async (name: string) => {
     if (name === 'new' && !(await confirmClearing())) return
+    if (name === 'stop') void commands.execute('chat.stop')
+    else if (!onSend(`/${name}`)) return
     changeComposerDraft(tabId, { text: '' })
     history.endNavigation()
-    if (name === 'stop') void commands.execute('chat.stop')
-    else onSend(`/${name}`)
     focus()
   }
   const suggestions = useSuggestions(writing, {
