@@ -4,6 +4,12 @@ import { defineConfig } from 'vite'
 export default defineConfig({
   root: 'src/renderer',
   plugins: [react()],
-  build: { outDir: '../../dist', emptyOutDir: true, target: 'chrome140', sourcemap: true },
+  build: {
+    outDir: '../../dist',
+    emptyOutDir: true,
+    target: 'chrome140',
+    sourcemap: true,
+    chunkSizeWarningLimit: 10_000,
+  },
   server: { host: '127.0.0.1' },
 })

@@ -3,6 +3,7 @@ import { createRoot } from 'react-dom/client'
 import './styles/index.css'
 import { App } from './App.tsx'
 import { ConfirmProvider } from './components/ConfirmDialog/ConfirmProvider.tsx'
+import { DesktopContextMenu } from './components/DesktopContextMenu/DesktopContextMenu.tsx'
 import { ShortcutProvider } from './shortcuts/ShortcutProvider.tsx'
 import { loadKeptState } from './state/kept-state.ts'
 
@@ -12,6 +13,7 @@ createRoot(document.getElementById('root') as HTMLElement).render(
     <ShortcutProvider runtime="desktop">
       <ConfirmProvider>
         <App />
+        <DesktopContextMenu />
       </ConfirmProvider>
     </ShortcutProvider>
   </StrictMode>,

@@ -13,7 +13,7 @@ import { withTimeout } from '#shared/utils/waiting.ts'
 import { createTray, type DesktopContext } from './desktop.ts'
 import { resolveAppIconPath } from './icon-path.ts'
 import { displayName } from './main-window.ts'
-import { registerPageMenu } from './page-menu.ts'
+import { registerPageServices } from './page-services.ts'
 import { registerPageState } from './page-state.ts'
 import { setupAutoUpdater } from './updater.ts'
 
@@ -37,7 +37,7 @@ export async function startHost(desktop: DesktopContext): Promise<Host> {
   setPageEvents(pageEvents)
   registerWindowOperations(shell)
   registerPageState(shell)
-  registerPageMenu(desktop)
+  registerPageServices(desktop)
   setupAutoUpdater(desktop, pageEvents)
   void createTray(desktop, resolveAppIconPath(), displayName)
   const gateway = startGateway(desktop, pageEvents)

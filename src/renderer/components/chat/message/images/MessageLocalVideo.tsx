@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react'
 import { normalizeAgentFilePath } from '#renderer/agent-files/agent-file-path.ts'
 import { getMediaKey, videoUrlCache } from '#renderer/agent-files/media-caches.ts'
+import { getHostChannels, isDesktopMode } from '#renderer/client/host.ts'
 import { getErrorMessage } from '#shared/utils/errors.ts'
 import { MessageVideo } from './MessageVideo.tsx'
 import { readImage } from './use-image-data.ts'
@@ -54,6 +55,7 @@ function useVideoUrl(path: string, tabId: string): { url?: string; error?: strin
 }
 
 async function readVideo(path: string, tabId: string): Promise<Blob> {
+  if (isDesktopMode()) return (await getHostChannels().invoke('page:open-video', path, tabId)) as File
   const { data, error } = await readImage(path, tabId)
   if (!data) throw new Error(error || '视频加载失败')
   return await (await fetch(data)).blob()
