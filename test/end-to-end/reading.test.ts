@@ -1,0 +1,159 @@
+import { type Browser, chromium, type Page } from 'playwright-core'
+import { type PreviewServer, preview } from 'vite'
+import { afterAll, afterEach, beforeAll, beforeEach, expect, it } from 'vitest'
+import { findBrowser } from '#main/shell/find-browser.ts'
+import { playHost } from '#test/support/played-host.ts'
+import type { UIMessage } from '#types/ui-message.ts'
+
+// How a conversation is read: places, sizes and focus are only real in a browser.
+let server: PreviewServer
+let browser: Browser
+let page: Page
+let pageErrors: Error[]
+
+beforeAll(async () => {
+  server = await preview({ logLevel: 'error', preview: { port: 0, host: '127.0.0.1' } })
+  const isRoot = process.getuid?.() === 0
+  browser = await chromium.launch({ executablePath: findBrowser(), args: isRoot ? ['--no-sandbox'] : [] })
+})
+
+afterAll(async () => {
+  await browser?.close()
+  await server?.close()
+})
+
+beforeEach(async () => {
+  page = await browser.newPage({ viewport: { width: 1200, height: 800 }, reducedMotion: 'reduce' })
+  pageErrors = []
+  page.on('pageerror', (error) => pageErrors.push(error))
+  await playHost(page, [
+    { id: 'default', title: 'Korvane', messages: makeRounds(40) },
+    { id: 'tab-1', title: 'Release notes', messages: makeRounds(1) },
+  ])
+  await page.goto(server.resolvedUrls!.local[0]!)
+  await page.getByText('Answer 40').waitFor()
+})
+
+afterEach(async () => {
+  await page.close()
+  expect(pageErrors).toEqual([])
+})
+
+function makeRounds(count: number): UIMessage[] {
+  return Array.from({ length: count }, (_, index): UIMessage[] => {
+    const roundN = index + 1
+    const line = { timestamp: index, roundN }
+    return [
+      { ...line, id: `question-${roundN}`, role: 'user', content: `Question ${roundN}` },
+      {
+        ...line,
+        id: `answer-${roundN}`,
+        role: 'assistant',
+        content: `Answer ${roundN}\n\n${'word '.repeat(200)}`,
+      },
+    ]
+  }).flat()
+}
+
+/** An answer that grows until the page is closed. */
+const stream = () =>
+  page.evaluate(() => {
+    const piece = {
+      sessionId: 'default',
+      messageId: 'live',
+      done: false,
+      content: `${'more '.repeat(50)}\n\n`,
+    }
+    const { sendHostEvent } = globalThis as unknown as { sendHostEvent(name: string, piece: object): void }
+    setInterval(() => sendHostEvent('message:stream', piece), 20)
+  })
+
+const measure = () =>
+  page.locator('.conversation-scroll').evaluate(({ scrollTop, scrollHeight, clientHeight }) => ({
+    top: scrollTop,
+    height: scrollHeight,
+    belowView: scrollHeight - scrollTop - clientHeight,
+  }))
+
+async function waitForGrowth() {
+  const { height } = await measure()
+  await expect.poll(async () => (await measure()).height).toBeGreaterThan(height + 300)
+}
+
+const topOf = async (text: string) => (await page.getByText(text, { exact: true }).boundingBox())?.y
+
+it('follows the newest text until the user reads elsewhere or opens a menu', async () => {
+  await stream()
+  await waitForGrowth()
+  await expect.poll(async () => (await measure()).belowView).toBeLessThan(1)
+
+  await page.mouse.move(700, 300)
+  await page.mouse.wheel(0, -40)
+  await waitForGrowth()
+  const { top } = await measure()
+  await waitForGrowth()
+  expect((await measure()).top).toBe(top)
+
+  await page.mouse.wheel(0, 100_000)
+  await waitForGrowth()
+  await expect.poll(async () => (await measure()).belowView).toBeLessThan(1)
+
+  await page.mouse.click(700, 300, { button: 'right' })
+  const pinned = await measure()
+  await page.mouse.wheel(0, -40)
+  await waitForGrowth()
+  expect((await measure()).top).toBe(pinned.top)
+  await page.mouse.click(700, 300)
+  await expect.poll(async () => (await measure()).belowView).toBeLessThan(1)
+})
+
+it('puts older messages above what is being read, and jumps to a turn far away', async () => {
+  expect(await page.getByText('Question 30', { exact: true }).count()).toBe(0)
+  await page.mouse.move(700, 300)
+  await page.mouse.wheel(0, 200 - (await measure()).top)
+  await expect.poll(async () => (await measure()).top).toBeCloseTo(200, 0)
+  await stream()
+  const place = await topOf('Question 31')
+  await page.mouse.wheel(0, -150)
+  await page.getByText('Question 21', { exact: true }).waitFor({ state: 'attached' })
+  expect(await topOf('Question 31')).toBeCloseTo(place! + 150, 0)
+
+  const marker = page.getByRole('button', { name: '第 3 轮：Question 3', exact: true })
+  await marker.press('Enter')
+  const target = page.locator('[data-conversation-message-id=question-3]')
+  const view = await page.locator('.conversation-scroll').boundingBox()
+  await expect.poll(async () => (await target.boundingBox())?.y).toBeCloseTo(view!.y + 18, 0)
+  expect(await marker.getAttribute('aria-current')).toBe('step')
+  await waitForGrowth()
+  expect((await target.boundingBox())?.y).toBeCloseTo(view!.y + 18, 0)
+})
+
+it('finds text while an answer streams in, and gives the focus back', async () => {
+  await page.getByRole('textbox', { disabled: false }).focus()
+  await page.keyboard.press('Control+f')
+  const search = page.getByPlaceholder('搜索...')
+  await search.fill('ANSWER 3')
+  const count = page.getByRole('search').getByRole('status')
+  await expect.poll(() => count.textContent()).toBe('1/9')
+  await stream()
+  await search.press('Shift+Enter')
+  expect(await count.textContent()).toBe('9/9')
+  await expect.poll(() => topOf('Answer 39')).toBeGreaterThan(100)
+  await search.press('Enter')
+  expect(await count.textContent()).toBe('1/9')
+  await waitForGrowth()
+
+  await search.press('Escape')
+  await search.waitFor({ state: 'detached' })
+  expect(await page.evaluate('document.activeElement.tagName')).toBe('TEXTAREA')
+  expect(await page.evaluate('CSS.highlights.size')).toBe(0)
+})
+
+it('goes to an agent used before by keyboard alone', async () => {
+  await page.keyboard.press('Control+Alt+u')
+  await page.getByRole('menuitem', { name: 'Korvane' }).waitFor()
+  await page.keyboard.press('ArrowDown')
+  await page.keyboard.press('Enter')
+  await page.getByText('Answer 1', { exact: true }).waitFor()
+  await expect.poll(() => page.evaluate('document.activeElement.tagName')).toBe('TEXTAREA')
+})
