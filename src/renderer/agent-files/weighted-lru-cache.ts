@@ -2,7 +2,7 @@ interface WeightedLruCacheOptions<Value> {
   maxEntries: number
   /** Of all entries together. */
   maxWeight: number
-  getWeight: (value: Value) => number
+  getWeight: (value: Value, key: string) => number
 }
 
 /** Forgets what was used least recently while its entries are too many or too heavy. */
@@ -33,7 +33,7 @@ export class WeightedLruCache<Value> {
     const { maxEntries, maxWeight, getWeight } = this.#options
     this.#delete(key)
     this.#entries.set(key, value)
-    this.#weight += getWeight(value)
+    this.#weight += getWeight(value, key)
     for (const oldest of this.#entries.keys()) {
       if (this.#entries.size <= maxEntries && this.#weight <= maxWeight) return
       this.#delete(oldest)
@@ -42,7 +42,7 @@ export class WeightedLruCache<Value> {
 
   #delete(key: string): void {
     const value = this.#entries.get(key)
-    if (value !== undefined) this.#weight -= this.#options.getWeight(value)
+    if (value !== undefined) this.#weight -= this.#options.getWeight(value, key)
     this.#entries.delete(key)
   }
 }

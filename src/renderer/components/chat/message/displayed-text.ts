@@ -16,6 +16,12 @@ export interface TextRange {
   end: number
 }
 
+/** The piece of text that fades in. */
+export interface StreamReveal extends TextRange {
+  /** Another one starts the fade again. */
+  version: number
+}
+
 /** Where the piece that was released last stands in the displayed text. Hidden text has no place there. */
 export function findStreamRevealRange(text: string, piece: string): TextRange | undefined {
   for (const candidate of [piece, piece.trim()]) {

@@ -1,17 +1,9 @@
 import { memo, useMemo } from 'react'
-import Markdown from 'react-markdown'
-import remarkGfm from 'remark-gfm'
-import type { PluggableList, Processor } from 'unified'
 import { fixMarkdownTablesWithRange } from '#shared/markdown-table.ts'
-import type { TextRange } from '../displayed-text.ts'
+import type { StreamReveal } from '../displayed-text.ts'
 import { splitMarkdownBlocks } from './markdown-blocks.ts'
-import { filterMarkdownAddress, MARKDOWN_ELEMENTS } from './markdown-elements.tsx'
-import { createStreamRevealPlugin } from './stream-reveal.ts'
+import { renderMarkdown } from './render-markdown.ts'
 import './markdown-text.css'
-
-export interface StreamReveal extends TextRange {
-  version: number
-}
 
 interface MarkdownTextProps {
   text: string
@@ -54,26 +46,10 @@ const MarkdownBlock = memo(function MarkdownBlock({
 }: MarkdownBlockProps) {
   const { markdown, rangeStart, rangeEnd } = fixMarkdownTablesWithRange(text, revealStart, revealEnd)
   const preface = definitions && `${definitions}\n`
-  const range = { start: rangeStart + preface.length, end: rangeEnd + preface.length }
-  return (
-    <Markdown
-      remarkPlugins={REMARK_PLUGINS}
-      rehypePlugins={revealVersion === undefined ? [] : [createStreamRevealPlugin(range, revealVersion)]}
-      components={MARKDOWN_ELEMENTS}
-      urlTransform={filterMarkdownAddress}
-    >
-      {preface + markdown}
-    </Markdown>
-  )
+  const reveal = revealVersion !== undefined && {
+    start: preface.length + rangeStart,
+    end: preface.length + rangeEnd,
+    version: revealVersion,
+  }
+  return renderMarkdown(preface + markdown, reveal || undefined)
 })
-
-/** They would gather at the end of each block. */
-function withoutFootnotes(this: Processor) {
-  const data = this.data() as { micromarkExtensions?: object[] }
-  data.micromarkExtensions ??= []
-  data.micromarkExtensions.push({
-    disable: { null: ['gfmFootnoteDefinition', 'gfmFootnoteCall', 'gfmPotentialFootnoteCall'] },
-  })
-}
-
-const REMARK_PLUGINS: PluggableList = [remarkGfm, withoutFootnotes]

@@ -20,6 +20,9 @@ const RAW_HTML: [start: RegExp, end: RegExp][] = [
   [/^ {0,3}<!\[CDATA\[/, /\]\]>/],
 ]
 
+/** Each reading has its own cost, so that many small blocks take longer than one. */
+const MIN_BLOCK_LENGTH = 1000
+
 /**
  * Cuts a text into pieces that mean the same when each is read alone, so that a growing text changes only its last
  * piece. A cut is at a blank line, before a line that isn't indented and doesn't go on with a list.
@@ -47,8 +50,10 @@ export function splitMarkdownBlocks(markdown: string): MarkdownBlock[] {
 
     const indentation = /^\s*/.exec(line)![0].replaceAll('\t', '    ').length
     const item = LIST_ITEM.exec(line)
-    if (start > 0 && indentation === 0 && follows === 'blank' && !(item && itemIndentation))
-      starts.push(start)
+    const goesOnWithList = item && itemIndentation > 0
+    // A list that begins with 1 again would be counted anew.
+    const canCut = goesOnWithList ? !/^1[.)]/.test(line) : follows === 'blank'
+    if (canCut && indentation === 0 && start - starts.at(-1)! >= MIN_BLOCK_LENGTH) starts.push(start)
 
     rawEnd = findRawEnd(line)
     if (indentation < itemIndentation && (follows === 'blank' || rawEnd)) itemIndentation = 0

@@ -1,5 +1,5 @@
 import type { Element, ElementContent, Root, RootContent } from 'hast'
-import type { TextRange } from '../displayed-text.ts'
+import type { StreamReveal } from '../displayed-text.ts'
 
 const STREAM_REVEAL_TAGS = new Set([
   ...['p', 'pre', 'table', 'blockquote', 'ul', 'ol', 'h1', 'h2', 'h3', 'h4', 'h5', 'h6'],
@@ -7,7 +7,7 @@ const STREAM_REVEAL_TAGS = new Set([
 ])
 
 /** Marks what was rendered from a range of the Markdown text, so that it fades in. */
-export function createStreamRevealPlugin({ start, end }: TextRange, version: number) {
+export function createStreamRevealPlugin({ start, end, version }: StreamReveal) {
   // Two classes with the same fade: the change from one to the other starts it again.
   const parity = version % 2 === 0 ? 'even' : 'odd'
   const className = ['terminal-stream-reveal-content', `terminal-stream-reveal-content-${parity}`]
