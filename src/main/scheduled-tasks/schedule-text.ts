@@ -7,6 +7,9 @@ const CRON = /cron\s*(?:(?:表达式|expression)\s*)?[:：](.*?)(?:[,，]\s*(?:�
 const INTERVAL = /每隔?(\d+)(秒|分钟|小时)/
 const DAILY = /每天\s*(?:(早上|上午|中午|下午|晚上)\s*)?(\d{1,2})\s*点\s*(?:(半)|(\d{1,2})(?!\d|\s*次))?/
 
+/** Lower hours are counted from noon. */
+const FIRST_FULL_HOURS: Record<string, number> = { 中午: 11, 下午: 12, 晚上: 12 }
+
 const UNIT_MS: Record<string, number> = { 秒: 1000, 分钟: 60_000, 小时: 3_600_000 }
 
 /** Reads a schedule as people write it, and as the task manager shows it. Fails with a text for the user. */
@@ -37,6 +40,5 @@ function readDailyTime([, partOfDay = '', hourText, half, minuteText = '0']: Reg
 function toFullHour(hour: number, partOfDay: string): number {
   // Twelve at night is the day's first hour.
   if (partOfDay === '晚上' && hour === 12) return 0
-  const firstOfMorning = { 中午: 11, 下午: 12, 晚上: 12 }[partOfDay] ?? 0
-  return hour < firstOfMorning ? hour + 12 : hour
+  return hour < (FIRST_FULL_HOURS[partOfDay] ?? 0) ? hour + 12 : hour
 }

@@ -143,6 +143,23 @@ test('a task does not run twice at a time, unless somebody asks for it', async (
   ).toEqual(['success', 'failed'])
 })
 
+test('runs that were asked for count towards the limit, and none exceeds it', async () => {
+  duration = undefined
+  const scheduler = startHost()
+  const id = addTask(scheduler, { ...hourly, maxRuns: 2 })
+  await pass(HOUR)
+  for (let count = 0; count < 2; count++) void scheduler.triggerTask(id)
+  expect(runs).toHaveLength(2)
+  runs[0]!.finish()
+  await pass(HOUR)
+  // The second one may still wait for the first.
+  expect(read(id).enabled).toBe(true)
+  runs[1]!.finish()
+  await pass(HOUR)
+  expect(read(id)).toMatchObject({ enabled: false, runCount: 2 })
+  expect(runs).toHaveLength(2)
+})
+
 test.each([
   ['once', once, 0],
   ['the last one', { ...hourly, maxRuns: 1 }, 0],

@@ -117,6 +117,10 @@ export class TaskScheduler {
       logger.info(`任务已删除或已禁用，跳过执行: ${taskId}`)
       return undefined
     }
+    if (!this.#isOnlyRun(taskId) && hasRunOut(task)) {
+      logger.info(`任务的最后一次执行正在进行，跳过执行: ${task.name}`)
+      return undefined
+    }
     logger.info(`⏰ 开始执行任务: ${task.name}`)
     const now = Date.now()
     const begun = { ...task, runCount: task.runCount + 1 }
@@ -134,11 +138,15 @@ export class TaskScheduler {
     } catch (error) {
       logger.error(`❌ 保存执行记录失败: ${task.name}`, error)
     }
-    if (hasRunOut(task)) {
+    if (!hasRunOut(task)) {
+      this.#store.update(task.id, { nextRunAt: calculateNextRun(task.schedule, Date.now()) })
+    } else if (this.#isOnlyRun(task.id)) {
       this.#store.update(task.id, { enabled: false, nextRunAt: undefined })
       logger.info(`任务已执行 ${task.runCount} 次，不再执行: ${task.name}`)
-    } else {
-      this.#store.update(task.id, { nextRunAt: calculateNextRun(task.schedule, Date.now()) })
     }
+  }
+
+  #isOnlyRun(taskId: string): boolean {
+    return this.#runs.get(taskId) === 1
   }
 }
