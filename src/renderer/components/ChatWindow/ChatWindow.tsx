@@ -1,12 +1,16 @@
-import { memo, useEffect } from 'react'
+import { type MouseEvent, memo, useEffect, useState } from 'react'
 import { useCommandHandler, useShortcutContext } from '#renderer/shortcuts/use-shortcuts.ts'
 import { onPageEvent } from '#renderer/state/page-events.ts'
 import { ChatMainContent } from '../chat/ChatMainContent.tsx'
-import { AgentList } from '../chat/sidebar/AgentList.tsx'
+import { ChatWindowOverlays } from '../chat/dialogs/ChatWindowOverlays.tsx'
+import { AgentSidebar } from '../chat/sidebar/AgentSidebar.tsx'
+import type { TabContextMenuRequest } from '../chat/sidebar/tab-context-menu-request.ts'
+import { useAgentTabGroups } from '../chat/sidebar/use-agent-tab-groups.ts'
 import type { ChatWindowProps } from './chat-window-props.ts'
 import { PanelStandIn } from './PanelStandIn.tsx'
 import { useCollectedFileChanges } from './use-collected-file-changes.ts'
 import { useCustomerUnreadCounts } from './use-customer-unread-counts.ts'
+import { useFastModes } from './use-fast-modes.ts'
 import { useRightPanelState } from './use-right-panel-state.ts'
 import { useTaskCompletionUnread } from './use-task-completion-unread.ts'
 import './chat-window.css'
@@ -27,11 +31,20 @@ export const ChatWindow = memo(function ChatWindow({
   onTabClick,
   onTabClose,
   onTabCreate,
+  onTabReorder,
 }: ChatWindowProps) {
   const { openPanel, showPanel } = useRightPanelState()
   const fileChanges = useCollectedFileChanges(messages)
   const unreadCounts = useCustomerUnreadCounts(tabs, activeTabId)
   const taskCompletionUnreadTabIds = useTaskCompletionUnread(activeTabId)
+
+  const [tabFastModes, setTabFastModes] = useFastModes(tabs)
+  const arrangement = useAgentTabGroups({ tabs, activeTabId, onTabClick, onTabCreate, onTabReorder })
+  const [contextMenu, setContextMenu] = useState<TabContextMenuRequest>()
+  const openContextMenu = ({ currentTarget }: MouseEvent<HTMLElement>) => {
+    const { left, bottom } = currentTarget.getBoundingClientRect()
+    setContextMenu({ x: left, y: bottom + 6, tabId: activeTabId })
+  }
 
   useShortcutContext({ activePanel: openPanel ?? null }, { activePanel: null })
   useCommandHandler('panel.files.toggle', {
@@ -45,14 +58,15 @@ export const ChatWindow = memo(function ChatWindow({
 
   return (
     <div className={`chat-window ${openPanel ? 'with-panel' : ''}`} data-shortcut-scope="chat">
-      <AgentList
-        tabs={tabs}
+      <AgentSidebar
+        arrangement={arrangement}
         activeTabId={activeTabId}
+        tabFastModes={tabFastModes}
         unreadCounts={unreadCounts}
         taskCompletionUnreadTabIds={taskCompletionUnreadTabIds}
         onTabClick={onTabClick}
         onTabClose={onTabClose}
-        onTabCreate={onTabCreate}
+        onSetContextMenu={setContextMenu}
       />
       <ChatMainContent
         messages={messages}
@@ -68,9 +82,23 @@ export const ChatWindow = memo(function ChatWindow({
         onSendMessage={onSendMessage}
         onStopGeneration={onStopGeneration}
         onMessagesReplace={onMessagesReplace}
-        onRecentAgentSelect={onTabClick}
+        onRecentAgentSelect={arrangement.revealAgent}
+        onOpenTabContextMenu={openContextMenu}
       />
       {openPanel && <PanelStandIn panel={openPanel} onClose={() => showPanel(undefined)} />}
+      <ChatWindowOverlays
+        tabs={tabs}
+        activeTabId={activeTabId}
+        arrangement={arrangement}
+        contextMenu={contextMenu}
+        onContextMenuClose={() => setContextMenu(undefined)}
+        tabFastModes={tabFastModes}
+        onFastModeChange={(tabId, isEnabled) =>
+          setTabFastModes((known) => ({ ...known, [tabId]: isEnabled }))
+        }
+        onTabClick={onTabClick}
+        onTabCreate={onTabCreate}
+      />
     </div>
   )
 })

@@ -24,7 +24,8 @@ export interface ChatWindowProps {
   onStopGeneration: () => void
   onMessagesReplace: (tabId: string, update: MessagesUpdate) => void
   onTabClick: (tabId: string) => void
-  onTabClose: (tabId: string) => Promise<void>
+  /** Answers whether it was closed. */
+  onTabClose: (tabId: string) => Promise<boolean>
   /** Answers the new tab, or nothing when none was made. */
   onTabCreate: () => Promise<AgentTab | undefined>
   onTabReorder: (orders: TabOrder[]) => void

@@ -125,15 +125,17 @@ export class AgentTabs {
     return answer.tab
   }
 
-  async closeAgentTab(tabId: string): Promise<void> {
+  /** Answers whether it was closed. */
+  async closeAgentTab(tabId: string): Promise<boolean> {
     const tab = this.#store.findTab(tabId)
-    if (!tab || !(await this.#dialogs.confirmClosing(tab))) return
+    if (!tab || !(await this.#dialogs.confirmClosing(tab))) return false
     const answer = await ApiClient.closeTab(tabId).catch((error) => {
       console.error('关闭 Tab 失败:', error)
       return { success: false, error: '关闭窗口失败' } as const
     })
     if (answer.success) this.removeTab(tabId)
     else this.#dialogs.alert(answer.error)
+    return answer.success
   }
 
   removeTab(tabId: string): void {

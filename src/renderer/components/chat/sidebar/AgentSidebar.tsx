@@ -1,5 +1,6 @@
 import { FolderPlus, Import, Plus } from 'lucide-react'
 import { memo, type ReactNode, useMemo } from 'react'
+import type { ChatWindowProps } from '#renderer/components/ChatWindow/chat-window-props.ts'
 import { Icon } from '#renderer/components/icons/Icon.tsx'
 import { IconButton } from '#renderer/components/ui/IconButton.tsx'
 import { moveFocus } from '#renderer/components/ui/move-focus.ts'
@@ -13,7 +14,7 @@ import { useStableCallback } from '#renderer/state/use-stable-callback.ts'
 import { useLanguage } from '#renderer/text/use-language.ts'
 import { MAX_TABS } from '#shared/constants/app-info.ts'
 import { AgentRow, type AgentStatus } from './AgentRow.tsx'
-import { toggleGroup } from './group-changes.ts'
+import { removeAgentFromGroups, toggleGroup } from './group-changes.ts'
 import { SidebarGroup } from './SidebarGroup.tsx'
 import { flattenSidebarAgents, getItemId } from './sidebar-items.ts'
 import { SIDEBAR_TEXTS } from './sidebar-texts.ts'
@@ -23,16 +24,13 @@ import { useSidebarDragAndDrop } from './use-sidebar-drag-and-drop.ts'
 import { useSidebarWidth } from './use-sidebar-width.ts'
 import './agent-sidebar.css'
 
-interface AgentSidebarProps {
+interface AgentSidebarProps extends Pick<ChatWindowProps, 'onTabClick' | 'onTabClose'> {
   arrangement: AgentArrangement
   activeTabId: string
   tabFastModes: Readonly<Record<string, boolean>>
   /** New messages of customers, by tab. */
   unreadCounts: Readonly<Record<string, number>>
   taskCompletionUnreadTabIds: ReadonlySet<string>
-  onTabClick: (tabId: string) => void
-  onTabClose: (tabId: string) => void
-  onOpenImportDialog?: () => void
   onSetContextMenu: (request: TabContextMenuRequest) => void
 }
 
@@ -49,7 +47,11 @@ export const AgentSidebar = memo(function AgentSidebar(props: AgentSidebarProps)
   const { draggedId, drop, getSource, getTarget } = useSidebarDragAndDrop(arrangement)
 
   const onTabClick = useStableCallback(props.onTabClick)
-  const onTabClose = useStableCallback(props.onTabClose)
+  const onTabClose = useStableCallback(async (tabId: string) => {
+    if (await props.onTabClose(tabId)) {
+      await changeAgentTabGroups((document) => removeAgentFromGroups(document, tabId))
+    }
+  })
   const onSetContextMenu = useStableCallback(props.onSetContextMenu)
   const onToggleGroup = useStableCallback((groupKey: string) =>
     changeAgentTabGroups((document) => toggleGroup(document, groupKey)),
@@ -115,12 +117,12 @@ export const AgentSidebar = memo(function AgentSidebar(props: AgentSidebarProps)
                   onClick={() => commands.execute('agent.create')}
                 />
               )}
-              {props.onOpenImportDialog && (
+              {commands.isEnabled('agent.import') && (
                 <IconButton
                   icon={Import}
                   small
                   label={texts.importAgent}
-                  onClick={props.onOpenImportDialog}
+                  onClick={() => commands.execute('agent.import')}
                 />
               )}
             </>

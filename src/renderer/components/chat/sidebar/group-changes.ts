@@ -71,7 +71,7 @@ function placeAgents(
   return { ...document, groups }
 }
 
-function expandGroup(document: AgentTabGroups, groupKey: string): AgentTabGroups {
+export function expandGroup(document: AgentTabGroups, groupKey: string): AgentTabGroups {
   const { expandedGroupKeys } = document
   if (expandedGroupKeys.includes(groupKey)) return document
   return { ...document, expandedGroupKeys: [...expandedGroupKeys, groupKey] }

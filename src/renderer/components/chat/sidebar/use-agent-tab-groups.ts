@@ -9,11 +9,13 @@ import type { AgentTabGroups } from '#types/agent-tab-groups.ts'
 import { AgentGroupsStore, type GroupsChange } from './agent-groups-store.ts'
 import {
   addAgentGroup,
+  expandGroup,
   findAgentGroupOf,
   insertAgentIntoGroup,
   moveAgentsIntoGroup,
   sortAgentGroups,
 } from './group-changes.ts'
+import { scrollToAgent } from './scroll-to-agent.ts'
 import { buildSidebarItems, flattenSidebarAgents, type SidebarItem } from './sidebar-items.ts'
 
 /** How the agents are arranged, and what rearranges them. It stays the same object until something changed. */
@@ -24,6 +26,8 @@ export interface AgentArrangement {
   handleAddAgentGroup: () => void
   /** Fails with a text for the user. */
   moveAgentsToGroup: (tabIds: readonly string[], groupId: string) => Promise<void>
+  /** Selects an agent that was chosen elsewhere, and shows it in the sidebar. */
+  revealAgent: (tabId: string) => void
   /** Takes all top-level entries in their new order. */
   saveSidebarOrder: (items: readonly SidebarItem[]) => void
 }
@@ -67,6 +71,10 @@ export function useAgentTabGroups({
   useEffect(() => void store.load(), [store, tabIds])
 
   const agents = useMemo(() => flattenSidebarAgents(sortedTabItems), [sortedTabItems])
+  const select = (tabId: string) => {
+    onTabClick(tabId)
+    void scrollToAgent(tabId)
+  }
   const step = (distance: number) => ({
     enabled: () => agents.length > 1,
     execute: () => {
@@ -74,26 +82,32 @@ export function useAgentTabGroups({
         agents.findIndex(({ id }) => id === activeTabId),
         0,
       )
-      onTabClick(agents.at((index + distance) % agents.length)!.id)
+      select(agents.at((index + distance) % agents.length)!.id)
     },
   })
   useCommandHandler('agent.next', step(1))
   useCommandHandler('agent.previous', step(-1))
   useCommandHandler<[{ slot: number }]>('agent.openSlot', {
     enabled: ({ slot }) => agents[slot - 1] !== undefined,
-    execute: ({ slot }) => onTabClick(agents[slot - 1]!.id),
+    execute: ({ slot }) => select(agents[slot - 1]!.id),
   })
   useCommandHandler('agent.create', {
     enabled: () => tabs.length < MAX_TABS,
     execute: async () => {
       const group = findAgentGroupOf(store.getDocument(), activeTabId)
       const tab = await onTabCreate()
-      if (tab && group) {
-        await store.change((document) => insertAgentIntoGroup(document, group.id, tab.id, activeTabId))
-      }
+      if (!tab) return
+      if (group)
+        void store.change((document) => insertAgentIntoGroup(document, group.id, tab.id, activeTabId))
+      await scrollToAgent(tab.id)
     },
   })
 
+  const revealAgent = useStableCallback((tabId: string) => {
+    const group = findAgentGroupOf(store.getDocument(), tabId)
+    if (group) void store.change((document) => expandGroup(document, group.id))
+    select(tabId)
+  })
   const saveSidebarOrder = useStableCallback((items: readonly SidebarItem[]) => {
     const tabOrders = items.flatMap((item, sortOrder) => {
       if (item.type === 'user-group') return []
@@ -127,8 +141,17 @@ export function useAgentTabGroups({
       changeAgentTabGroups: (change) => store.change(change),
       handleAddAgentGroup,
       moveAgentsToGroup,
+      revealAgent,
       saveSidebarOrder,
     }),
-    [agentTabGroups, sortedTabItems, store, handleAddAgentGroup, moveAgentsToGroup, saveSidebarOrder],
+    [
+      agentTabGroups,
+      sortedTabItems,
+      store,
+      handleAddAgentGroup,
+      moveAgentsToGroup,
+      revealAgent,
+      saveSidebarOrder,
+    ],
   )
 }
