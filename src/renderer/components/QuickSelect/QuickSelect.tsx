@@ -2,6 +2,7 @@ import { Check, ChevronDown } from 'lucide-react'
 import { type ReactNode, useEffect, useId, useLayoutEffect, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
 import { Icon } from '#renderer/components/icons/Icon.tsx'
+import { Tooltip } from '#renderer/components/Tooltip/Tooltip.tsx'
 import { moveFocus } from '#renderer/components/ui/move-focus.ts'
 import { useShortcutLayer } from '#renderer/shortcuts/use-shortcuts.ts'
 import './quick-select.css'
@@ -23,6 +24,8 @@ interface QuickSelectProps {
   onChange: (value: string) => void
   disabled?: boolean
   ariaLabel?: string
+  /** Shows under the pointer while the list is closed. */
+  tooltip?: string
   /** `boxed` makes it a control of a form. */
   className?: string
   /** Shown when there are no options. */
@@ -44,6 +47,7 @@ export function QuickSelect({
   onChange,
   disabled = false,
   ariaLabel,
+  tooltip = '',
   className = '',
   emptyLabel = '未配置',
   showSelectedIcon = false,
@@ -102,21 +106,23 @@ export function QuickSelect({
 
   return (
     <>
-      <button
-        ref={trigger}
-        id={id}
-        type="button"
-        className={`select ${className}`}
-        disabled={disabled || options.length === 0}
-        aria-label={ariaLabel}
-        aria-haspopup="listbox"
-        aria-expanded={isOpen}
-        onClick={() => change(!isOpen)}
-      >
-        {showSelectedIcon && current?.icon}
-        <span className="truncate">{current?.label ?? (options.length === 0 ? emptyLabel : '')}</span>
-        <Icon icon={ChevronDown} />
-      </button>
+      <Tooltip content={isOpen ? '' : tooltip}>
+        <button
+          ref={trigger}
+          id={id}
+          type="button"
+          className={`select ${className}`}
+          disabled={disabled || options.length === 0}
+          aria-label={ariaLabel}
+          aria-haspopup="listbox"
+          aria-expanded={isOpen}
+          onClick={() => change(!isOpen)}
+        >
+          {showSelectedIcon && current?.icon}
+          <span className="truncate">{current?.label ?? (options.length === 0 ? emptyLabel : '')}</span>
+          <Icon icon={ChevronDown} />
+        </button>
+      </Tooltip>
       {isOpen &&
         options.length > 0 &&
         createPortal(
@@ -143,7 +149,7 @@ export function QuickSelect({
                 {option.icon}
                 <span className="grow">
                   <span className="truncate">{option.label}</span>
-                  {option.description && <span className="meta truncate">{option.description}</span>}
+                  {option.description && <span className="meta">{option.description}</span>}
                 </span>
                 {option.value === value && <Icon icon={Check} small />}
               </button>

@@ -10,7 +10,7 @@ import {
 import { TooltipBox } from './TooltipBox.tsx'
 
 interface TooltipProps {
-  /** Each line feed starts a new line. */
+  /** Each line feed starts a new line. Nothing shows while it is empty. */
   content: string
   /** One element that passes on pointer and focus handlers; its own stay in force. */
   children: ReactElement
@@ -54,7 +54,7 @@ export function Tooltip({
     <>
       {cloneElement(child, {
         ...before('onMouseEnter', ({ currentTarget: element }) => {
-          if (isTooltipSuppressed(contextMenuKey)) return
+          if (!content || isTooltipSuppressed(contextMenuKey)) return
           if (onlyWhenOverflow && element.scrollWidth <= element.clientWidth) return
           clearTimeout(timer.current)
           timer.current = window.setTimeout(() => setAnchor(element.getBoundingClientRect()), delay)

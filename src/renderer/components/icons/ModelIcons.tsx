@@ -24,6 +24,42 @@ export function ModelIconFrame({ size = 16, className, children }: ModelIconProp
   )
 }
 
+export function OpenAiIcon(props: ModelIconProps) {
+  return (
+    <ModelIconFrame {...props}>
+      <g stroke="currentColor" strokeWidth="1.5">
+        <rect x="8" y="2.5" width="8" height="19" rx="4" />
+        <rect x="8" y="2.5" width="8" height="19" rx="4" transform="rotate(60 12 12)" />
+        <rect x="8" y="2.5" width="8" height="19" rx="4" transform="rotate(120 12 12)" />
+      </g>
+    </ModelIconFrame>
+  )
+}
+
+export function AnthropicIcon(props: ModelIconProps) {
+  return (
+    <ModelIconFrame {...props}>
+      <path
+        fill="currentColor"
+        fillRule="evenodd"
+        d="M7.2 4.5h3.4l5.4 15h-3.3l-1.1-3.3H6.1L5 19.5H1.7l5.5-15Zm1.7 3.6-1.9 5.5h3.8L8.9 8.1ZM13.6 4.5H17l5.4 15H19l-5.4-15Z"
+      />
+    </ModelIconFrame>
+  )
+}
+
+export function DeepSeekIcon(props: ModelIconProps) {
+  return (
+    <ModelIconFrame {...props}>
+      <path
+        fill="currentColor"
+        fillRule="evenodd"
+        d="M1.8 12.6c0-4.3 3.7-7.1 8.3-7.1 4.2 0 7.1 2.2 8.3 5.3 1.6-.3 2.9-1.3 3.8-3 .5 3.4-.7 6.1-3.4 7.2-1.5 2.8-4.7 4.5-8.5 4.5-5 0-8.5-2.8-8.5-6.9Zm5.7-2.9a1.4 1.4 0 1 0 0 2.8 1.4 1.4 0 0 0 0-2.8Z"
+      />
+    </ModelIconFrame>
+  )
+}
+
 export function GeminiIcon(props: ModelIconProps) {
   return (
     <ModelIconFrame {...props}>

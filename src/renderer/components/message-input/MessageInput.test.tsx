@@ -37,10 +37,19 @@ beforeEach(() => {
     file: { id: name, name, path: `/uploads/${name}`, size, type },
   }))
   stubBridge(
-    { getPathForFile, uploadFile, deleteTempFile, getRecentFiles },
+    { ...idleHost, getPathForFile, uploadFile, deleteTempFile, getRecentFiles },
     { invoke: async () => undefined },
   )
 })
+
+/** The controls below the text have tests of their own. */
+const idleHost: Partial<KorvaneBridge> = {
+  getModelConfigProfiles: async () => ({ success: true, data: { success: true, profiles: [] } }),
+  getTabSelectedModelConfig: async () => ({ success: true, selectedModelConfigId: null, profile: null }),
+  onModelConfigUpdate: () => () => {},
+  getTabSecurityBoundary: async () => ({ success: true, fullAccess: false }),
+  onTabUpdated: () => () => {},
+}
 
 const file = (name: string) => new File(['text'], name, { type: 'text/plain' })
 

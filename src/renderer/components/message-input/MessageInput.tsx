@@ -17,6 +17,9 @@ import { MessageComposerBox } from './MessageComposerBox.tsx'
 import type { MessageInputProps } from './message-input-props.ts'
 import { SendStopButton } from './SendStopButton.tsx'
 import { SmartKfReplyModeSwitch } from './SmartKfReplyModeSwitch.tsx'
+import { GenerationModelQuickConfig } from './settings/GenerationModelQuickConfig.tsx'
+import { ModelQuickConfig } from './settings/ModelQuickConfig.tsx'
+import { SecurityBoundaryToggle } from './settings/SecurityBoundaryToggle.tsx'
 import { MessageInputSuggestionsLayer } from './suggestions/MessageInputSuggestionsLayer.tsx'
 import { deleteMentionToken } from './suggestions/mention-tokens.ts'
 import { getSuggestionId, SUGGESTION_MENU_ID } from './suggestions/SuggestionMenu.tsx'
@@ -155,6 +158,7 @@ export const MessageInput = memo(function MessageInput({
   }
 
   const { open } = suggestions
+  const quickSettings = { language, tabId, disabled }
   return (
     <div className="message-input">
       <MessageInputSuggestionsLayer language={language} tabId={tabId} suggestions={suggestions} />
@@ -199,7 +203,10 @@ export const MessageInput = memo(function MessageInput({
               isUploading={isUploading}
               onFiles={addFiles}
             />
+            <ModelQuickConfig {...quickSettings} />
+            <GenerationModelQuickConfig {...quickSettings} />
             <span className="grow" />
+            <SecurityBoundaryToggle {...quickSettings} />
             <SendStopButton
               language={language}
               text={draft.text}
