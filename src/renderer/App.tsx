@@ -2,7 +2,6 @@ import { useEffect, useState, useSyncExternalStore } from 'react'
 import { ApiClient } from './client/api-client.ts'
 import { ChatWindow } from './components/ChatWindow/ChatWindow.tsx'
 import { useConfirm } from './components/ConfirmDialog/use-confirm.ts'
-import { DesktopContextMenu } from './components/DesktopContextMenu/DesktopContextMenu.tsx'
 import { createWorkbench } from './create-workbench.tsx'
 import { useCommandExecutor, useCommandHandler, useShortcutContext } from './shortcuts/use-shortcuts.ts'
 import { onPageEvent } from './state/page-events.ts'
@@ -49,7 +48,6 @@ export function App() {
         pendingPairingCount={pendingPairingCount}
       />
       <GlobalToastHost />
-      <DesktopContextMenu />
     </ThemeModeContext>
   )
 }

@@ -8,7 +8,7 @@ import { stripSystemHints } from '../message/displayed-text.ts'
 export function buildAnchorPreview(message: ChatMessage, language: Language): string {
   const images = extractReferenceImages(stripSystemHints(message.content))
   const files = extractReferenceFiles(images.text)
-  const text = stripAgentMarkers(files.text).replace(/[ \t]+$/gm, '')
+  const text = stripAgentMarkers(files.text)
   return (
     text ||
     describeAttachmentOnlyPrompt(

@@ -1,0 +1,145 @@
+import { act } from 'react'
+import { beforeEach, expect, it, onTestFinished, vi } from 'vitest'
+import { ShortcutProvider } from '#renderer/shortcuts/ShortcutProvider.tsx'
+import type { AgentTab } from '#renderer/state/agent-tab.ts'
+import type { ChatMessage } from '#renderer/state/chat-message.ts'
+import { subscribeToasts } from '#renderer/toast/toast.ts'
+import { toAgentTabSummary } from '#shared/agent-tab-summary.ts'
+import { MANUAL_LONG_THINKING_RETRY_PROMPT } from '#shared/constants/follow-up-prompts.ts'
+import { renderPage, stubBridge } from '#test/support/render.tsx'
+import type { KorvaneBridge } from '#types/bridge.ts'
+import type { LoadingStatus } from '#types/event-payloads.ts'
+import { ConfirmProvider } from '../ConfirmDialog/ConfirmProvider.tsx'
+import { ChatMainContent, type ChatMainContentProps } from './ChatMainContent.tsx'
+
+let tellStatus: (status: LoadingStatus) => void
+let deletedCount = 2
+
+beforeEach(() => {
+  const functions: Partial<KorvaneBridge> = {
+    getTabAgentName: async () => ({
+      success: true,
+      agentName: 'Scout',
+      userName: 'user',
+      userNameCustomized: false,
+    }),
+    onLoadingStatus(listener) {
+      tellStatus = listener
+      return () => {}
+    },
+    deleteMessageRound: async (_, roundN) => ({ success: true, deletedCount, roundN }),
+  }
+  // What the composer asks for is its own affair.
+  const getOther = (name: string) => (name.startsWith('on') ? () => () => {} : () => new Promise(() => {}))
+  const get = (known: object, name: string) => Reflect.get(known, name) ?? getOther(name)
+  stubBridge(new Proxy(functions, { get }))
+})
+
+const makeTab = (fields: Partial<AgentTab>) =>
+  toAgentTabSummary({
+    id: 'tab-1',
+    title: 'Reports',
+    messages: [],
+    isLoading: false,
+    createdAt: 1,
+    lastActiveAt: 1,
+    ...fields,
+  })
+
+const dialogue: ChatMessage[] = [
+  { id: 'q', role: 'user', content: 'Why?', timestamp: 1, roundN: 1 },
+  { id: 'a', role: 'assistant', content: 'Because.', timestamp: 2, totalDuration: 2, roundN: 1 },
+]
+
+async function renderContent(tab: Partial<AgentTab>, fields: Partial<ChatMainContentProps> = {}) {
+  const onSendMessage = vi.fn()
+  const onMessagesReplace = vi.fn()
+  const currentTab = makeTab(tab)
+  const page = await renderPage(
+    <ShortcutProvider runtime="desktop" os="linux">
+      <ConfirmProvider>
+        <ChatMainContent
+          messages={[]}
+          fileChanges={[]}
+          isLoading={false}
+          isHistoryLoaded
+          suppressWelcome={false}
+          isLocked={false}
+          tabs={[currentTab]}
+          activeTabId={currentTab.id}
+          pendingPairingCount={150}
+          openPanel={undefined}
+          onSendMessage={onSendMessage}
+          onStopGeneration={() => {}}
+          onMessagesReplace={onMessagesReplace}
+          onRecentAgentSelect={() => {}}
+          {...fields}
+        />
+      </ConfirmProvider>
+    </ShortcutProvider>,
+  )
+  return { page, onSendMessage, onMessagesReplace }
+}
+
+it.each([
+  ['an empty agent greets', {}, {}, '你好，主人。', true],
+  ['not after its chat was cleared', {}, { suppressWelcome: true }, '我:~>', true],
+  ['a customer can be answered', { type: 'connector', connectorId: 'smart-kf' }, {}, '我:~>', true],
+  ['a chat platform has no composer', { type: 'connector', connectorId: 'feishu-1' }, {}, '我:~>', false],
+  ['nor has a scheduled task', { type: 'scheduled_task' }, { messages: dialogue }, 'Because.', false],
+  ['the program starts', { id: 'default' }, { isHistoryLoaded: false }, '正在初始化系统...', true],
+  ['a history comes in', {}, { isHistoryLoaded: false }, 'Scout:~>正在加载历史消息...', true],
+] as const)('%s', async (_, tab, fields, text, hasComposer) => {
+  const { page } = await renderContent(tab as Partial<AgentTab>, fields as Partial<ChatMainContentProps>)
+  expect(page.text()).toContain(text)
+  expect(page.text()).toContain('99+')
+  expect(document.querySelector('textarea') !== null).toBe(hasComposer)
+})
+
+it('tells what the answer is doing, retries it, and sends nothing while the history is rewritten', async () => {
+  const { page, onSendMessage } = await renderContent({}, { messages: dialogue, isLoading: true })
+  const tell = (status: LoadingStatus['status'], customText?: string) =>
+    act(async () =>
+      tellStatus({ sessionId: 'tab-1', status, customText, showRetry: status === 'long-thinking' }),
+    )
+  expect(page.text()).toContain('任务执行中...')
+  await act(async () => tellStatus({ sessionId: 'other', status: 'checking', showRetry: false }))
+  expect(page.text()).toContain('任务执行中...')
+
+  await tell('long-thinking', 'Persisting')
+  expect(page.text()).toContain('任务加紧执行中...')
+  await page.click('重试')
+  expect(onSendMessage).toHaveBeenCalledWith(MANUAL_LONG_THINKING_RETRY_PROMPT, undefined, undefined, {
+    isSupplementary: true,
+  })
+  expect(page.text()).toContain('任务执行中...')
+
+  await tell('migrating-history')
+  expect(page.text()).toContain('历史记录新格式转换中...')
+  expect(document.querySelector('textarea')?.disabled).toBe(true)
+})
+
+it('deletes a round that the user confirms, and shows what came of it', async () => {
+  const toasts: unknown[] = []
+  onTestFinished(subscribeToasts((toast) => toasts.push('text' in toast && toast.text)))
+  const { page, onMessagesReplace } = await renderContent({}, { messages: dialogue })
+  await page.click('删除本轮对话')
+  await page.click('取消')
+  expect(toasts).toEqual([])
+
+  for (const [count, outcome] of [
+    [0, '未找到要删除的历史记录'],
+    [2, '历史记录删除成功'],
+  ] as const) {
+    deletedCount = count
+    await page.click('删除本轮对话')
+    await page.click('确定')
+    expect(toasts.splice(0)).toEqual(['正在删除历史记录…', outcome])
+  }
+  expect(onMessagesReplace).toHaveBeenCalledTimes(1)
+  const [tabId, update] = onMessagesReplace.mock.calls[0]!
+  expect([tabId, update([...dialogue, { ...dialogue[0], roundN: 2 }])]).toEqual([
+    'tab-1',
+    [{ ...dialogue[0], roundN: 2 }],
+  ])
+})
