@@ -31,7 +31,7 @@ export function Tooltip({
   onlyWhenOverflow = false,
   contextMenuKey,
 }: TooltipProps) {
-  const [anchor, setAnchor] = useState<DOMRect>()
+  const [anchor, setAnchor] = useState<Element>()
   const timer = useRef<number>(undefined)
 
   const close = () => {
@@ -57,7 +57,7 @@ export function Tooltip({
           if (!content || isTooltipSuppressed(contextMenuKey)) return
           if (onlyWhenOverflow && element.scrollWidth <= element.clientWidth) return
           clearTimeout(timer.current)
-          timer.current = window.setTimeout(() => setAnchor(element.getBoundingClientRect()), delay)
+          timer.current = window.setTimeout(() => setAnchor(element), delay)
         }),
         ...before('onMouseLeave', () => {
           close()

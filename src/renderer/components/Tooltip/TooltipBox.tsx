@@ -3,8 +3,8 @@ import { useLatest } from '#renderer/state/use-latest.ts'
 import './tooltip.css'
 
 interface TooltipBoxProps {
-  /** Where the element lies that the text is about. */
-  anchor: DOMRect
+  /** What the text is about. */
+  anchor: Element
   content: string
   onClose: () => void
 }
@@ -18,18 +18,21 @@ export function TooltipBox({ anchor, content, onClose }: TooltipBoxProps) {
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: other words take another size.
   useLayoutEffect(() => {
-    if (box.current) placeTooltip(box.current, anchor)
+    if (box.current) placeTooltip(box.current, anchor.getBoundingClientRect())
   }, [anchor, content])
 
   useEffect(() => {
     const end = new AbortController()
     const options = { capture: true, signal: end.signal }
-    for (const name of ['mousedown', 'click', 'scroll', 'resize', 'blur']) {
+    for (const name of ['mousedown', 'click', 'resize', 'blur']) {
       window.addEventListener(name, () => close.current(), options)
     }
+    // A conversation that scrolls with each new line leaves the tooltips of other things alone.
+    const closeWhenMoved = ({ target }: Event) => (target as Node).contains(anchor) && close.current()
+    document.addEventListener('scroll', closeWhenMoved, options)
     document.addEventListener('visibilitychange', () => close.current(), options)
     return () => end.abort()
-  }, [close])
+  }, [anchor, close])
 
   return (
     <div ref={box} role="tooltip" className="tooltip-content tip">
