@@ -14,8 +14,6 @@ const ownNode = resolve('node_modules/node/bin', windows ? 'node.exe' : 'node')
 const purpose = process.argv[2]
 
 installPackages()
-// Our npm scripts begin with the shell's `exec`, so that signals reach the program itself; Windows has no such command.
-if (windows) writeFileSync('node_modules/.bin/exec.cmd', '@%*\r\n')
 if (Number.parseInt(process.versions.node, 10) >= 24) {
   if (purpose !== 'dev') buildPage()
   await installSystemPackages()

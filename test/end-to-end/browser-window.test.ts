@@ -354,8 +354,9 @@ test('a crashed page is loaded again at once, a killed browser when the window i
   expect(await page.evaluate('host.invoke("question")')).toBe('answer')
 })
 
-test('a browser that hangs is replaced when the window is next shown', async () => {
-  process.kill(browserProcess(), 'SIGSTOP')
+test.each(['page', 'browser'])('a %s that hangs is replaced when the window is next shown', async (part) => {
+  if (part === 'browser') process.kill(browserProcess(), 'SIGSTOP')
+  else await page.evaluate('setTimeout(() => { while (true); }); undefined')
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   const shown = window.show()
   await vi.advanceTimersByTimeAsync(10_000)
