@@ -7,8 +7,8 @@ import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { findBrowser } from '#main/shell/find-browser.ts'
-import { readPageFile } from '#main/shell/page-files.ts'
+import { findBrowser } from '#main/shell/window/find-browser.ts'
+import { readPageFile } from '#main/shell/window/page-files.ts'
 import { setup, teardown } from '#test/support/display.ts'
 
 const WARM_UPS = 1

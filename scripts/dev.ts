@@ -2,7 +2,7 @@
 import { spawn } from 'node:child_process'
 import { randomUUID } from 'node:crypto'
 import { createServer } from 'vite'
-import { CONTENT_SECURITY_POLICY } from '#main/shell/page-requests.ts'
+import { CONTENT_SECURITY_POLICY } from '#main/shell/window/page-requests.ts'
 
 // The built page's policy. Only the scripts that the development server puts into the page are let in besides.
 const cspNonce = randomUUID()

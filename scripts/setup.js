@@ -115,7 +115,7 @@ async function installSystemPackages() {
 
 async function hasBrowser() {
   if (existsSync('/usr/bin/chromium')) return true
-  const { findBrowser } = await import('../src/main/shell/find-browser.ts')
+  const { findBrowser } = await import('../src/main/shell/window/find-browser.ts')
   try {
     findBrowser()
     return true

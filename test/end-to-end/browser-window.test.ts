@@ -18,8 +18,8 @@ import path from 'node:path'
 import { chromium, type Page } from 'playwright-core'
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { LocalFile } from '#main/base/local-file.ts'
-import { BrowserWindow } from '#main/shell/browser-window.ts'
-import { findBrowser } from '#main/shell/find-browser.ts'
+import { BrowserWindow } from '#main/shell/window/browser-window.ts'
+import { findBrowser } from '#main/shell/window/find-browser.ts'
 
 const PAGE = `<!doctype html><title>Another title</title>
 <script src="page.js"></script>
@@ -368,7 +368,7 @@ test.each(['page', 'browser'])('a %s that hangs is replaced when the window is n
 test.each(['works', 'hangs'])('a browser that %s ends with its host, however that ends', async (state) => {
   await window.hide()
   const script = `
-    import { startBrowser } from '#main/shell/browser-process.ts'
+    import { startBrowser } from '#main/shell/window/browser-process.ts'
     const browser = startBrowser(process.argv[1], process.argv.slice(2))
     await browser.devTools.send('Browser.getVersion')
     console.log('started')`

@@ -1,7 +1,7 @@
 import { type Browser, chromium, type Page } from 'playwright-core'
 import { createServer, type ViteDevServer } from 'vite'
 import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
-import { findBrowser } from '#main/shell/find-browser.ts'
+import { findBrowser } from '#main/shell/window/find-browser.ts'
 
 // Focus, places and pointers are only real in a browser: here with the sheet that shows all controls.
 let server: ViteDevServer

@@ -1,7 +1,7 @@
 import { type Browser, chromium, type Page } from 'playwright-core'
 import { type PreviewServer, preview } from 'vite'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it } from 'vitest'
-import { findBrowser } from '#main/shell/find-browser.ts'
+import { findBrowser } from '#main/shell/window/find-browser.ts'
 import { playHost } from '#test/support/played-host.ts'
 import type { UIMessage } from '#types/ui-message.ts'
 

@@ -3,17 +3,17 @@ import path from 'node:path'
 import { Listeners } from '#shared/utils/listeners.ts'
 import { createLogger } from '#shared/utils/logger.ts'
 import { applicationDataFolder } from './application-data.ts'
-import { BrowserWindow } from './browser-window.ts'
 import { clipboard } from './clipboard.ts'
 import type { CancelableEvent, DesktopShell, ShellTray } from './desktop-shell.ts'
 import { selectFiles, selectFolder, selectSavePath } from './dialogs.ts'
 import { adoptDisplay, describeDisplay, hasDisplay } from './display.ts'
-import { findBrowser } from './find-browser.ts'
 import { isAllowed } from './is-allowed.ts'
 import { notify } from './notifications.ts'
 import { openExternal, openPath, revealInFileManager } from './open.ts'
 import { acquireSingleInstanceLock } from './single-instance.ts'
-import { createTray } from './tray.ts'
+import { createTray } from './tray/tray.ts'
+import { BrowserWindow } from './window/browser-window.ts'
+import { findBrowser } from './window/find-browser.ts'
 
 const logger = createLogger('Shell')
 
@@ -48,7 +48,8 @@ export function createDesktopShell(): DesktopShell {
 
     async requestSingleInstanceLock() {
       const receive = (display: string) => {
-        adoptDisplay(display)
+        const isSeen = hasDisplay() && [...windows].some((window) => window.isVisible())
+        if (!isSeen) adoptDisplay(display)
         return isAllowed(secondInstance)
       }
       lock ??= await acquireSingleInstanceLock(dataFolder, receive, describeDisplay())

@@ -20,8 +20,8 @@ const NOTICE_TAKEN = 'taken'
 const LONGEST_SOCKET_PATH = 103
 
 /**
- * Makes this process the only host that uses `folder`. When another living host is, that one is given the notice
- * through its `onSecondInstance` and the answer, undefined, comes once it has taken the notice. One that is ending answers false
+ * Makes this process the only host that uses `folder`. When another living host is, that one gets the notice through
+ * its `onSecondInstance`, and the answer, undefined, comes once it has taken it. One that is ending answers false
  * there, and is waited for.
  */
 export async function acquireSingleInstanceLock(

@@ -1,5 +1,5 @@
+import type { EditCommand, PageConsoleMessage, WindowOptions } from '#main/shell/desktop-shell.ts'
 import { Listeners } from '#shared/utils/listeners.ts'
-import type { EditCommand, PageConsoleMessage, WindowOptions } from './desktop-shell.ts'
 import type { DevTools, DevToolsEvent, PageSession } from './devtools.ts'
 import { PageConnection, type PageServices } from './page-connection.ts'
 import { answerRequest, type PageSource } from './page-requests.ts'

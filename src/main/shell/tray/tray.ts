@@ -1,6 +1,6 @@
+import type { ShellTray, TrayOptions } from '#main/shell/desktop-shell.ts'
 import { getErrorMessage } from '#shared/utils/errors.ts'
 import { createLogger } from '#shared/utils/logger.ts'
-import type { ShellTray, TrayOptions } from './desktop-shell.ts'
 
 const logger = createLogger('Shell')
 

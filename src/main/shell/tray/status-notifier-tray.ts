@@ -1,6 +1,6 @@
 import { defineInterface, type MessageBus, Variant } from 'dbus-native'
-import type { ShellTray, TrayMenuItem, TrayOptions } from './desktop-shell.ts'
-import { openSessionBus } from './session-bus.ts'
+import type { ShellTray, TrayMenuItem, TrayOptions } from '#main/shell/desktop-shell.ts'
+import { openSessionBus } from '#main/shell/session-bus.ts'
 
 const WATCHER = 'org.kde.StatusNotifierWatcher'
 const WATCHER_PATH = '/StatusNotifierWatcher'

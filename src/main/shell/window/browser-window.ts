@@ -1,19 +1,19 @@
-import { getErrorMessage } from '#shared/utils/errors.ts'
-import { Listeners } from '#shared/utils/listeners.ts'
-import { createLogger } from '#shared/utils/logger.ts'
-import { withTimeout } from '#shared/utils/waiting.ts'
-import { type BrowserProcess, startBrowser } from './browser-process.ts'
-import { messageFolderOf, prepareProfile } from './browser-profile.ts'
 import type {
   CancelableEvent,
   EditCommand,
   PageConsoleMessage,
   ShellWindow,
   WindowOptions,
-} from './desktop-shell.ts'
-import { hasDisplay } from './display.ts'
+} from '#main/shell/desktop-shell.ts'
+import { hasDisplay } from '#main/shell/display.ts'
+import { isAllowed } from '#main/shell/is-allowed.ts'
+import { getErrorMessage } from '#shared/utils/errors.ts'
+import { Listeners } from '#shared/utils/listeners.ts'
+import { createLogger } from '#shared/utils/logger.ts'
+import { withTimeout } from '#shared/utils/waiting.ts'
+import { type BrowserProcess, startBrowser } from './browser-process.ts'
+import { messageFolderOf, prepareProfile } from './browser-profile.ts'
 import { requireRecentBrowser } from './find-browser.ts'
-import { isAllowed } from './is-allowed.ts'
 import type { PageServices } from './page-connection.ts'
 import { WindowPage } from './window-page.ts'
 

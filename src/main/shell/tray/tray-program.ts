@@ -3,8 +3,8 @@ import { accessSync, chmodSync, constants, readFileSync } from 'node:fs'
 import { createRequire } from 'node:module'
 import path from 'node:path'
 import { createInterface } from 'node:readline'
+import type { ShellTray, TrayMenuItem, TrayOptions } from '#main/shell/desktop-shell.ts'
 import { safeJsonParse } from '#shared/utils/json.ts'
-import type { ShellTray, TrayMenuItem, TrayOptions } from './desktop-shell.ts'
 
 const START_TIMEOUT = 10_000
 const END_TIMEOUT = 1000
