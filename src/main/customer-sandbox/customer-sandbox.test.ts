@@ -224,6 +224,23 @@ test('files are only read, skills only looked at', () => {
   expect(ask('skill_manager', { action: 'get-env', name: 'other' })).toBe('Skill "other" 不在白名单中')
 })
 
+test.each([
+  ['cross_agent_call', { targetAgentName: '甲', message: 'a' }, {}, '智能客服会话禁止向其他智能体发送消息'],
+  ['read_agent_context', { targetAgentName: '甲' }, { maxRounds: 1 }, '智能客服会话禁止读取其他智能体的对话'],
+  ['memory', { action: 'merge' }, { action: 'read' }, '智能客服会话禁止使用其他智能体的记忆'],
+  [
+    'memory',
+    { action: 'update', updateMainMemory: true },
+    { action: 'update' },
+    '智能客服会话禁止使用其他智能体的记忆',
+  ],
+])('no customer reaches another agent by %s %o', (toolName, refused, allowed, reason) => {
+  expect(checkCustomerServiceCall(toolName, refused, readRules())).toBe(reason)
+  if (toolName !== 'cross_agent_call') {
+    expect(checkCustomerServiceCall(toolName, allowed, readRules())).toBeUndefined()
+  }
+})
+
 describe.skipIf(process.platform === 'win32')('what runs', () => {
   async function run(line: string, options: { signal?: AbortSignal; timeout?: number } = {}) {
     let output = ''

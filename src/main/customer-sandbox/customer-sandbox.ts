@@ -32,6 +32,15 @@ export function checkCustomerServiceCall(
     case 'scheduled_task':
       // A task runs outside the sandbox, with all that the user's own agents may do.
       return refuse(toolName, '智能客服会话禁止管理定时任务')
+    case 'cross_agent_call':
+      // So does the agent that is called.
+      return refuse(toolName, '智能客服会话禁止向其他智能体发送消息')
+    case 'read_agent_context':
+      return args.targetAgentName ? refuse(toolName, '智能客服会话禁止读取其他智能体的对话') : undefined
+    case 'memory':
+      return args.action === 'merge' || args.updateMainMemory
+        ? refuse(toolName, '智能客服会话禁止使用其他智能体的记忆')
+        : undefined
     default:
       return undefined
   }

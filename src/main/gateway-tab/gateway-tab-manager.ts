@@ -1,5 +1,4 @@
 import { existsSync } from 'node:fs'
-import { copyFile } from 'node:fs/promises'
 import type { CreateTabOptions, TabRegistry } from '#main/base/gateway.ts'
 import { SystemConfigStore } from '#main/database/system-config-store.ts'
 import * as rows from '#main/database/tab-config.ts'
@@ -7,6 +6,7 @@ import type { TabManagerHost } from '#main/gateway/contract.ts'
 import { createScheduledTaskTool } from '#main/scheduled-tasks/scheduled-task-tool.ts'
 import { canApplyAutoTabTitle, isAutoTabTitleEligible } from '#main/tab-auto-title.ts'
 import {
+  copyMemory,
   createTabMemoryFile,
   deleteTabMemoryFile,
   getMemoryFilePath,
@@ -229,9 +229,8 @@ export class GatewayTabManager implements TabRegistry {
   async #copyConversation(source: AgentTab, tab: AgentTab): Promise<void> {
     await this.#host.getSessionManager()?.copySession(source.id, tab.id)
     // A tab without a memory of its own uses that of the main tab.
-    if (!rows.getTabConfig(this.#db, source.id)?.memoryFile) return
-    const memory = getMemoryFilePath(source.id)
-    if (existsSync(memory)) await copyFile(memory, getMemoryFilePath(tab.id))
+    if (!rows.getTabConfig(this.#db, source.id)?.memoryFile || !tab.memoryFile) return
+    if (existsSync(getMemoryFilePath(source.id))) await copyMemory(source.id, tab.memoryFile)
   }
 
   copyCloneContextConfig(sourceTabId: string, targetTabId: string): void {

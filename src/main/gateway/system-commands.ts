@@ -1,9 +1,8 @@
-import { access, copyFile } from 'node:fs/promises'
-import path from 'node:path'
+import { access } from 'node:fs/promises'
 import type { Gateway } from '#main/base/gateway.ts'
 import { SystemConfigStore } from '#main/database/system-config-store.ts'
 import { updateTabMemoryFile } from '#main/database/tab-config.ts'
-import { getMemoryFilePath } from '#main/tools/memory-tool/memory-files.ts'
+import { copyMemory, getMemoryFilePath } from '#main/tools/memory-tool/memory-files.ts'
 import type { PageEvents } from '#main/utils/page-events.ts'
 import { resetShellPathCache } from '#main/utils/shell-env/shell-env.ts'
 import { getErrorMessage } from '#shared/utils/errors.ts'
@@ -136,8 +135,7 @@ async function cloneTab(
     messageHandler.discardRuns(tabId)
     await sessions.copySession(source.id, tabId)
     const memoryFile = `memory-${tabId}.md`
-    const memory = path.join(path.dirname(sourceMemory), memoryFile)
-    if (memory !== sourceMemory) await copyFile(sourceMemory, memory)
+    await copyMemory(source.id, memoryFile)
     updateTabMemoryFile(store.getDb(), tabId, memoryFile)
     const tab = tabs.getTab(tabId)
     if (tab) tab.memoryFile = memoryFile

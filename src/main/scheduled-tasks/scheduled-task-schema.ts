@@ -1,3 +1,4 @@
+import { describeChoices } from '#main/tools/describe-choices.ts'
 import type { TaskSchedule } from '#types/scheduled-task.ts'
 
 export type ScheduledTaskRequest = {
@@ -11,11 +12,6 @@ export type ScheduledTaskRequest = {
   limit?: number
   /** Older callers filter the list by it. */
   enabled?: boolean
-}
-
-/** A choice whose every value is explained to the model. */
-function describeChoices(choices: Record<string, string>) {
-  return { anyOf: Object.entries(choices).map(([value, description]) => ({ const: value, description })) }
 }
 
 export const ScheduledTaskSchema = {

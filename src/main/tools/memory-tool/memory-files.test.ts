@@ -60,11 +60,10 @@ test('a memory that cannot be read is never written over; the prompt gets the te
 test('changes of one memory never overlap, and a failed one lets the next begin', async () => {
   await writeMemory('')
   const add = (fact: string) =>
-    changeMemory(undefined, async () => {
-      const memory = await readMemory()
+    changeMemory(undefined, async (memory) => {
       await new Promise((resolve) => setTimeout(resolve, 5))
       if (fact === 'broken') throw new Error('no model')
-      await writeMemory(memory + fact)
+      return memory + fact
     })
   const results = await Promise.allSettled([add('a'), add('broken'), add('b')])
   expect(results.map(({ status }) => status)).toEqual(['fulfilled', 'rejected', 'fulfilled'])

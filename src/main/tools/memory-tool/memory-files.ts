@@ -1,6 +1,7 @@
 import { mkdir, readFile, rm, writeFile } from 'node:fs/promises'
 import path from 'node:path'
 import { replaceFile } from '#main/base/durable-files.ts'
+import { inTurn } from '#main/base/in-turn.ts'
 import { expandUserPath } from '#main/base/paths.ts'
 import { SystemConfigStore } from '#main/database/system-config-store.ts'
 import { createLogger } from '#shared/utils/logger.ts'
@@ -44,9 +45,12 @@ export function getMemoryFilePath(tabId?: string): string {
   return path.join(getMemoryDir(), ownFile || MAIN_MEMORY_FILE)
 }
 
-/** A missing file is made from the template. Any other failure is thrown: the real memory must not be written over. */
+/** A missing memory is made from the template. Any other failure is thrown: the real one must not be written over. */
 export async function readMemory(tabId?: string): Promise<string> {
-  const file = getMemoryFilePath(tabId)
+  return readMemoryFile(getMemoryFilePath(tabId))
+}
+
+async function readMemoryFile(file: string): Promise<string> {
   try {
     return await readFile(file, 'utf8')
   } catch (error) {
@@ -63,8 +67,28 @@ export async function readMemory(tabId?: string): Promise<string> {
   }
 }
 
+/**
+ * Changes of one memory run one after another, from reading it to writing it. The file is chosen at once: a tab that is
+ * closed meanwhile must not hand its memory to the main one.
+ */
+export async function changeMemory(
+  tabId: string | undefined,
+  change: (memory: string) => Promise<string>,
+): Promise<void> {
+  const file = getMemoryFilePath(tabId)
+  await inTurn(file, async () => {
+    const memory = await readMemoryFile(file)
+    const changed = await change(memory)
+    if (changed !== memory) await replaceMemoryFile(file, changed)
+  })
+}
+
 export async function writeMemory(content: string, tabId?: string): Promise<void> {
   const file = getMemoryFilePath(tabId)
+  await inTurn(file, () => replaceMemoryFile(file, content))
+}
+
+async function replaceMemoryFile(file: string, content: string): Promise<void> {
   if (content.length > MAX_MEMORY_LENGTH) {
     logger.warn(`⚠️ 记忆内容过长: ${content.length}，已截断至 ${MAX_MEMORY_LENGTH}`)
   }
@@ -72,29 +96,17 @@ export async function writeMemory(content: string, tabId?: string): Promise<void
   await replaceFile(file, content.slice(0, MAX_MEMORY_LENGTH))
 }
 
-const changes = new Map<string, Promise<unknown>>()
-
-/** Changes of one memory file run one after another, from reading it to writing it. */
-export function changeMemory<Answer>(
-  tabId: string | undefined,
-  change: () => Promise<Answer>,
-): Promise<Answer> {
-  const file = getMemoryFilePath(tabId)
-  const answer = (changes.get(file) ?? Promise.resolve()).then(change)
-  const settled = answer
-    .catch(() => undefined)
-    .then(() => {
-      if (changes.get(file) === settled) changes.delete(file)
-    })
-  changes.set(file, settled)
-  return answer
-}
-
 /** A new agent inherits nothing of the main memory. */
 export async function createTabMemoryFile(_tabId: string, fileName: string): Promise<void> {
-  const folder = getMemoryDir()
-  await mkdir(folder, { recursive: true })
-  await replaceFile(path.join(folder, fileName), MEMORY_TEMPLATE)
+  const file = path.join(getMemoryDir(), fileName)
+  await inTurn(file, () => replaceMemoryFile(file, MEMORY_TEMPLATE))
+}
+
+/** Another agent's memory becomes that of the named file. */
+export async function copyMemory(sourceTabId: string, fileName: string): Promise<void> {
+  const memory = await readFile(getMemoryFilePath(sourceTabId), 'utf8')
+  const file = path.join(getMemoryDir(), fileName)
+  await inTurn(file, () => replaceMemoryFile(file, memory))
 }
 
 /** Never fails, so that closing a tab always goes on. */

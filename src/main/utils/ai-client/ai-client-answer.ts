@@ -79,6 +79,16 @@ export function readAnswerText(answer: AiAnswer, apiType: ModelApiType): string 
   }
 }
 
+/** Whether an output limit ended the answer before it was complete. */
+export function isAnswerCutOff(answer: AiAnswer): boolean {
+  return (
+    list(answer.choices)[0]?.finish_reason === 'length' ||
+    list(answer.candidates)[0]?.finishReason === 'MAX_TOKENS' ||
+    answer.stop_reason === 'max_tokens' ||
+    answer.incomplete_details?.reason === 'max_output_tokens'
+  )
+}
+
 /** All 0 when the answer reports nothing. */
 export function readAnswerUsage({ usage, usageMetadata }: AiAnswer, apiType: ModelApiType): AiUsage {
   const read = (name: string) => (usage ?? usageMetadata)?.[name] || 0

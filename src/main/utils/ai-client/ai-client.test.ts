@@ -3,6 +3,7 @@ import { SystemConfigStore } from '#main/database/system-config-store.ts'
 import { provideTemporaryHome } from '#test/support/config-store.ts'
 import { startHostedGateway } from '#test/support/hosted-gateway.ts'
 import { startModelServer } from '#test/support/model-server.ts'
+import type { ScriptedAnswer } from '#test/support/model-server-script.ts'
 import { skipWaits } from '#test/support/skip-waits.ts'
 import type { ModelApiType, ModelConfigProfileDraft } from '#types/config.ts'
 import { callAI, isKorvaneGatewayUrl } from './ai-client.ts'
@@ -57,10 +58,12 @@ test.each([
   'anthropic-messages',
   'google-generative-ai',
 ] satisfies ModelApiType[])('%s gives the whole answer and its usage is counted', async (apiType) => {
-  await using server = await startModelServer([['<think>Hm.</think>\nHi ', 'there. '], [' ']])
+  const cutOff: ScriptedAnswer = ['Hi', { stopReason: 'length' }]
+  await using server = await startModelServer([['<think>Hm.</think>\nHi ', 'there. '], cutOff])
   const options = { apiType, baseUrl: `${server.url}/v1`, model: 'claude-opus-4', reasoningEffort: 'none' }
   expect(await callAI(question, options)).toEqual({
     content: 'Hi there.',
+    isCutOff: false,
     usage: { promptTokens: 10, completionTokens: 5, totalTokens: 15 },
   })
   // Another model answers, but the one that was asked for is counted.
@@ -68,6 +71,7 @@ test.each([
   expect(readCounters()).toEqual([{ id: 'claude-opus-4:tokens', input: 10, output: 5 }])
   // Only the hosted gateway takes an effort from every format.
   expect(JSON.stringify(server.requests[0]?.body)).not.toMatch(/reasoning|thinking/)
+  expect(await callAI(question, options)).toMatchObject({ content: 'Hi', isCutOff: true })
 })
 
 test.each([

@@ -8,7 +8,7 @@ import { getErrorMessage } from '#shared/utils/errors.ts'
 import { createLogger } from '#shared/utils/logger.ts'
 import { stripThinkTags } from '#shared/utils/think-tags.ts'
 import type { ModelApiType, ModelConfigProfile } from '#types/config.ts'
-import { type AiUsage, readAnswerUsage } from './ai-client-answer.ts'
+import { type AiUsage, isAnswerCutOff, readAnswerUsage } from './ai-client-answer.ts'
 import { sendUntilAnswered, throwIfStopped } from './ai-client-attempts.ts'
 import { type AiMessage, type AiRequest, countCharacters } from './ai-client-request.ts'
 import { recordAiUsage } from './ai-client-usage.ts'
@@ -36,6 +36,8 @@ export interface AiCallOptions {
 
 export interface AiCallResult {
   content: string
+  /** An output limit ended it too early. */
+  isCutOff: boolean
   usage: AiUsage
 }
 
@@ -77,7 +79,7 @@ export async function callAI(
   const usage = readAnswerUsage(answer, apiType)
   const characters = { inputCharacters: countCharacters(messages), outputCharacters: content.length }
   await recordAiUsage({ apiKey, baseUrl, billedModelId, usage, ...characters }, gatewayOrigin)
-  return { content, usage }
+  return { content, isCutOff: isAnswerCutOff(answer), usage }
 }
 
 type CallConfig = Pick<ActiveModelConfig, 'apiKey' | 'baseUrl' | 'modelId' | 'apiType'>
