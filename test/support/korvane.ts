@@ -31,11 +31,17 @@ export interface RunningKorvane {
 
 /** When the test fails, it shows what the program printed. */
 export function createKorvaneHome(): KorvaneHome {
-  const folder = mkdtempSync(join(tmpdir(), 'korvane-home-'))
-  const started: { host: ChildProcess; output: string }[] = []
+  const outputs: (() => string)[] = []
   onTestFailed(() => {
-    for (const { output } of started) console.error(`Korvane printed:\n${output}`)
+    for (const output of outputs) console.error(`Korvane printed:\n${output()}`)
   })
+  return openKorvaneHome((korvane) => outputs.push(korvane.output))
+}
+
+/** The same outside tests. */
+export function openKorvaneHome(onStart: (korvane: RunningKorvane) => void = () => {}): KorvaneHome {
+  const folder = mkdtempSync(join(tmpdir(), 'korvane-home-'))
+  const hosts: ChildProcess[] = []
 
   return {
     folder,
@@ -45,26 +51,28 @@ export function createKorvaneHome(): KorvaneHome {
         env: { ...userEnvironment(folder), KORVANE_WINDOW_DEBUGGING_PORT: `${port}`, ...environment },
         stdio: ['ignore', 'pipe', 'pipe'],
       })
-      const run = { host, output: '' }
-      started.push(run)
+      hosts.push(host)
+      let output = ''
       for (const stream of [host.stdout, host.stderr]) {
         stream.setEncoding('utf8').on('data', (text: string) => {
-          run.output += text
+          output += text
         })
       }
-      return {
+      const korvane: RunningKorvane = {
         page: () => findPage(host, port),
-        output: () => run.output,
+        output: () => output,
         async end(signal) {
           if (signal) host.kill(signal)
           if (host.exitCode === null && host.signalCode === null) await once(host, 'exit')
           return host.exitCode
         },
       }
+      onStart(korvane)
+      return korvane
     },
     processes: () => findProcesses(folder),
     async [Symbol.asyncDispose]() {
-      for (const { host } of started) host.kill('SIGKILL')
+      for (const host of hosts) host.kill('SIGKILL')
       for (const id of findProcesses(folder)) kill(id)
       await rm(folder, { recursive: true, force: true, maxRetries: 10 })
     },

@@ -1,0 +1,183 @@
+// How the page feels: the longest stretch for which it is busy, so that nothing else happens, while long conversations
+// are opened and an answer streams in; how soon a text is on the screen; what long conversations leave in memory.
+// Aims: 50 ms, two frames, and no more memory after many conversations than after a few.
+import { setTimeout as sleep } from 'node:timers/promises'
+import type { Page } from 'playwright-core'
+import { SessionStore } from '#main/session/session-store.ts'
+import { formatToolMarker } from '#shared/file-change-marker.ts'
+import { setup, teardown } from '#test/support/display.ts'
+import { openKorvaneHome } from '#test/support/korvane.ts'
+import { startModelServer } from '#test/support/model-server.ts'
+import type { KorvaneBridge } from '#types/bridge.ts'
+import type { ExecutionStep } from '#types/execution-step.ts'
+
+declare const korvane: KorvaneBridge
+
+const LONG_TABS = 6
+const ROUNDS = 100
+const STEPS = 60
+const CHUNKS = 4000
+const CHUNKS_PER_SECOND = 200
+const TYPED = 'What I type meanwhile appears at once. '
+
+const CODE = '```ts\nexport function add(a: number, b: number): number {\n  return a + b\n}\n```'
+const TABLE = `| name | value | note |\n|---|---|---|\n${'| a `name` | 12 | some **words** |\n'.repeat(8)}`
+
+function createRound(roundN: number) {
+  const timestamp = Date.now() - (ROUNDS - roundN) * 60_000
+  const executionSteps = Array.from({ length: STEPS }, (_, index): ExecutionStep => {
+    const result = `${index} The result of a tool, as text.\n`.repeat(30)
+    return {
+      id: `call-${roundN}-${index}`,
+      toolName: 'read',
+      params: { path: `src/file-${index}.ts` },
+      status: 'success',
+      timestamp,
+      duration: 12,
+      result,
+    }
+  })
+  const work = executionSteps.map(({ id }) => `I look into it.\n\n${formatToolMarker(id)}\n\n`).join('')
+  const content = `${work}## Done\n\nThis is **what** I found:\n\n${CODE}\n\n${TABLE}\n\nAnd a [link](https://example.org/).`
+  return [
+    { id: `question-${roundN}`, role: 'user', content: `Question ${roundN}`, timestamp, roundN },
+    { id: `answer-${roundN}`, role: 'assistant', content, timestamp, roundN, executionSteps },
+  ] as const
+}
+
+/** Milliseconds of the longest task of the page meanwhile, without the time in which the machine did other things. */
+async function findLongestTask(page: Page, action: () => Promise<unknown>): Promise<number> {
+  const browser = page.context().browser()!
+  await browser.startTracing(page, { categories: ['toplevel', '__metadata'] })
+  await action()
+  const { traceEvents } = JSON.parse((await browser.stopTracing()).toString()) as {
+    traceEvents: TraceEvent[]
+  }
+  const mainThreads = new Set(
+    traceEvents.filter(({ args }) => args?.name === 'CrRendererMain').map(({ pid, tid }) => `${pid} ${tid}`),
+  )
+  const times = traceEvents
+    .filter(({ name, pid, tid }) => name.endsWith('RunTask') && mainThreads.has(`${pid} ${tid}`))
+    .map(({ tdur = 0 }) => tdur / 1000)
+  return Math.max(0, ...times)
+}
+
+interface TraceEvent {
+  name: string
+  pid: number
+  tid: number
+  /** Of the thread's own time, in microseconds. */
+  tdur?: number
+  args?: { name?: string }
+}
+
+async function readHeapMegabytes(page: Page): Promise<number> {
+  const session = await page.context().newCDPSession(page)
+  await session.send('HeapProfiler.collectGarbage')
+  const { usedSize } = await session.send('Runtime.getHeapUsage')
+  return usedSize / 1024 / 1024
+}
+
+/** A long answer that mixes all that is drawn, and a short one whose text is known. */
+const FIRST_TEXT = 'The very first text.'
+const pieces =
+  `${'A sentence of the answer, with `code` in it. '.repeat(6)}\n\n${CODE}\n\n${TABLE}\n\n`.match(
+    /.{1,12}/gs,
+  )!
+const longAnswer = Array.from({ length: CHUNKS }, (_, index) => [
+  pieces[index % pieces.length]!,
+  { wait: 1000 / CHUNKS_PER_SECOND },
+]).flat()
+
+async function createTabs(page: Page): Promise<string[]> {
+  const ids: string[] = []
+  for (let tab = 0; tab < LONG_TABS; tab++) {
+    ids.push(
+      await page.evaluate(async (title) => {
+        const answer = await korvane.createTab(title)
+        if (!answer.success) throw new Error(answer.error)
+        return answer.tab.id
+      }, `Long ${tab}`),
+    )
+  }
+  return ids
+}
+
+async function open(page: Page, title: string): Promise<void> {
+  await page.getByRole('navigation').getByText(title, { exact: true }).click()
+  await page.getByText(`Question ${ROUNDS}`, { exact: true }).waitFor()
+  await sleep(500)
+}
+
+/** Frames from the event that ends the answer, before which its text may wait, to the one that shows it. */
+function countFrames(page: Page): Promise<number> {
+  return page.evaluate(`new Promise((resolve) => {
+    const unsubscribe = korvane.onMessageStream(({ done, role }) => {
+      if (!done || role) return
+      unsubscribe()
+      const look = (frame) => {
+        if (document.body.textContent.includes('${FIRST_TEXT}')) resolve(frame)
+        else requestAnimationFrame(() => look(frame + 1))
+      }
+      look(0)
+    })
+  })`)
+}
+
+function report(name: string, value: string): void {
+  console.log(`  ${value.padStart(9)}  ${name}`)
+}
+
+await setup()
+const home = openKorvaneHome()
+const server = await startModelServer(({ body }) =>
+  JSON.stringify(body).includes('助手回答：')
+    ? ['Title']
+    : JSON.stringify(body).includes('Be brief')
+      ? [FIRST_TEXT]
+      : longAnswer,
+)
+try {
+  const environment = { AI_API_KEY: 'sk-test', AI_BASE_URL: `${server.url}/v1`, AI_MODEL_ID: 'gpt-4o' }
+  const first = await home.start(environment)
+  const tabIds = await createTabs(await first.page())
+  await first.end('SIGTERM')
+  const store = new SessionStore(`${home.folder}/.korvane/sessions`)
+  const rounds = Array.from({ length: ROUNDS }, (_, index) => createRound(index + 1)).flat()
+  for (const tabId of tabIds) await store.appendMessages(tabId, rounds)
+
+  const second = await home.start(environment)
+  const page = await second.page()
+  page.setDefaultTimeout(60_000)
+  await page.getByRole('navigation').getByText('Long 0').waitFor()
+  const milliseconds = async (name: string, action: () => Promise<unknown>) =>
+    report(name, `${(await findLongestTask(page, action)).toFixed(0)} ms`)
+
+  const frames = countFrames(page)
+  await page.getByRole('textbox').fill('Be brief')
+  await page.keyboard.press('Enter')
+  report('until a text is on the screen', `${await frames} frames`)
+
+  await milliseconds('opening a long conversation', () => open(page, 'Long 0'))
+  await open(page, 'Long 1')
+  await milliseconds('switching back to it', () => open(page, 'Long 0'))
+  await milliseconds('typing while an answer streams into it', async () => {
+    await page.getByRole('textbox').fill('Tell me all')
+    await page.keyboard.press('Enter')
+    await page.keyboard.type(TYPED.repeat(4), { delay: 50 })
+    await page.getByRole('textbox').fill('')
+    await page.getByRole('button', { name: '停止生成' }).click()
+  })
+  await open(page, 'Long 2')
+  const few = await readHeapMegabytes(page)
+  for (let tab = 3; tab < LONG_TABS; tab++) await open(page, `Long ${tab}`)
+  const many = await readHeapMegabytes(page)
+  report(
+    `after ${LONG_TABS} long conversations, beside ${few.toFixed(0)} MB after 3`,
+    `${many.toFixed(0)} MB`,
+  )
+} finally {
+  await server.close()
+  await home[Symbol.asyncDispose]()
+  teardown()
+}
