@@ -1,5 +1,6 @@
 import type { AgentTab, AgentTabSummary } from './agent-tab.ts'
 import type { EventName } from './channels.ts'
+import type { SpeechModelDownload, SpeechModelStatus } from './operations/system-tools.ts'
 import type { ExecutionStepUpdate, StreamError, StreamEvent } from './stream-event.ts'
 import type { UIMessage } from './ui-message.ts'
 
@@ -62,6 +63,8 @@ interface EventPayloads {
   'update-download-progress': { percent: number }
   'update-downloaded': undefined
   'update-error': { message: string }
+  'whisper:download-progress': SpeechModelDownload
+  'whisper:model-changed': SpeechModelStatus
   'wechat:qr-code': { url: string; connectorId: string }
 }
 

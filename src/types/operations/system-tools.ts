@@ -1,4 +1,4 @@
-import type { NoInput, Operation } from './operation.ts'
+import type { Failure, NoInput, Operation, Result } from './operation.ts'
 
 export interface ChromeLaunchAnswer {
   success: boolean
@@ -6,12 +6,31 @@ export interface ChromeLaunchAnswer {
   message: string
 }
 
+export interface SpeechModelStatus {
+  status: 'not-downloaded' | 'downloading' | 'ready' | 'error'
+  model: string
+  /** Percent. */
+  progress: number
+}
+
+export interface SpeechModelDownload extends Pick<SpeechModelStatus, 'model' | 'progress'> {
+  status: 'downloading' | 'ready' | 'error'
+  loadedBytes?: number
+  totalBytes?: number
+  loadedFiles?: number
+  totalFiles?: number
+  currentFile?: string
+}
+
 export interface SystemToolOperations {
   /** 32-bit samples of one channel, 16,000 for each second. */
-  'whisper:transcribe': Operation<{ audioBuffer: ArrayBuffer; language?: string }>
-  'whisper:request-microphone-access': Operation<NoInput, { success: true; status: 'granted' }>
-  'whisper:get-status': Operation<NoInput>
-  'whisper:download-model': Operation<NoInput>
-  'whisper:set-model': Operation<{ model: string }>
+  'whisper:transcribe': Operation<
+    { audioBuffer: ArrayBuffer; language?: string },
+    { success: true; text: string } | (Failure & { text: '' })
+  >
+  'whisper:request-microphone-access': Operation<NoInput, Result<{ status: string }>>
+  'whisper:get-status': Operation<NoInput, Result<SpeechModelStatus>>
+  'whisper:download-model': Operation<NoInput, Result>
+  'whisper:set-model': Operation<{ model: string }, Result<SpeechModelStatus>>
   'browser:launch-chrome-with-debug': Operation<{ port: number }, ChromeLaunchAnswer>
 }

@@ -49,6 +49,9 @@ const idleHost: Partial<KorvaneBridge> = {
   onModelConfigUpdate: () => () => {},
   getTabSecurityBoundary: async () => ({ success: true, fullAccess: false }),
   onTabUpdated: () => () => {},
+  whisperGetStatus: async () => ({ success: false, error: '' }),
+  onWhisperDownloadProgress: () => () => {},
+  onWhisperModelChanged: () => () => {},
 }
 
 const file = (name: string) => new File(['text'], name, { type: 'text/plain' })

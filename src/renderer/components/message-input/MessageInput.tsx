@@ -1,10 +1,12 @@
 import { type KeyboardEvent, memo, useEffect, useImperativeHandle, useRef } from 'react'
 import { getFileName } from '#renderer/agent-files/agent-file-path.ts'
+import { isDesktopMode } from '#renderer/client/host.ts'
 import { useConfirm } from '#renderer/components/ConfirmDialog/use-confirm.ts'
 import { useCommandExecutor, useShortcutLabel } from '#renderer/shortcuts/use-shortcuts.ts'
 import type { AgentTab } from '#renderer/state/agent-tab.ts'
 import { onPageEvent } from '#renderer/state/page-events.ts'
 import { insertTextAtCaret } from '#renderer/state/text-edit.ts'
+import { useLatest } from '#renderer/state/use-latest.ts'
 import { useStableCallback } from '#renderer/state/use-stable-callback.ts'
 import { useLanguage } from '#renderer/text/use-language.ts'
 import { AttachmentPreviews } from './attachments/AttachmentPreviews.tsx'
@@ -25,7 +27,9 @@ import { deleteMentionToken } from './suggestions/mention-tokens.ts'
 import { getSuggestionId, SUGGESTION_MENU_ID } from './suggestions/SuggestionMenu.tsx'
 import { useSuggestions } from './suggestions/use-suggestions.ts'
 import { useInputHistory } from './use-input-history.ts'
+import { useTextChange } from './use-text-change.ts'
 import { useWriting } from './use-writing.ts'
+import { VoiceInputControl } from './voice/VoiceInputControl.tsx'
 import './message-input.css'
 
 const PLACEHOLDERS = {
@@ -60,13 +64,16 @@ export const MessageInput = memo(function MessageInput({
 }: MessageInputProps) {
   const tabId = activeTabId || 'default'
   const language = useLanguage()
+  const shownTabId = useLatest(tabId)
   const field = useRef<HTMLTextAreaElement>(null)
   const draft = useComposerDraft(tabId)
   const [writing, followCaret] = useWriting(tabId, draft.text, field)
   const history = useInputHistory(tabId)
+  const changeText = useTextChange(tabId, field)
   const { attachments, isUploading, addFiles, addFileReference, removeAttachment } = useTabAttachments(
     tabId,
     field,
+    changeText,
   )
   const commands = useCommandExecutor()
   const stopShortcut = useShortcutLabel('chat.stop')
@@ -93,6 +100,15 @@ export const MessageInput = memo(function MessageInput({
     addFileReference(filePath, fileName || getFileName(filePath), selectionStart, selectionEnd)
   })
   useEffect(() => onPageEvent('korvane:add-file-reference', insertFile), [insertFile])
+
+  const addSpeech = (speech: string) => {
+    // The user may have gone on to another agent.
+    if (tabId === shownTabId.current) focus()
+    changeText(tabId, (text) => {
+      const content = `${text}${text === '' || /[ \n]$/.test(text) ? '' : ' '}${speech}`
+      return { content, caret: content.length }
+    })
+  }
 
   const confirmClearing = async () => {
     const isConfirmed = await confirm(describeClearing(language))
@@ -207,6 +223,9 @@ export const MessageInput = memo(function MessageInput({
             <GenerationModelQuickConfig {...quickSettings} />
             <span className="grow" />
             <SecurityBoundaryToggle {...quickSettings} />
+            {isDesktopMode() && (
+              <VoiceInputControl language={language} disabled={disabled} onResult={addSpeech} />
+            )}
             <SendStopButton
               language={language}
               text={draft.text}

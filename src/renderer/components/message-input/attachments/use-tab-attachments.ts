@@ -1,6 +1,5 @@
 import { type RefObject, useMemo } from 'react'
 import { ApiClient } from '#renderer/client/api-client.ts'
-import { useShortcuts } from '#renderer/shortcuts/use-shortcuts.ts'
 import {
   formatAttachmentToken,
   type OrderedAttachment,
@@ -8,9 +7,9 @@ import {
   reconcileAttachmentTokens,
 } from '#renderer/state/attachment-tokens.ts'
 import { replaceTextRange } from '#renderer/state/text-edit.ts'
-import { useLatest } from '#renderer/state/use-latest.ts'
 import { applyTextEdit } from '../apply-text-edit.ts'
 import { changeComposerDraft, getComposerDraft, useComposerDraft } from '../composer-draft.ts'
+import type { ChangeText } from '../use-text-change.ts'
 import { MAX_ATTACHMENTS } from './attachment-limits.ts'
 import { type Attachments, createAttachment, createReference } from './create-attachment.ts'
 import { trackUpload, useIsUploading } from './pending-uploads.ts'
@@ -30,33 +29,18 @@ export interface TabAttachments {
 export function useTabAttachments(
   tabId: string,
   field: RefObject<HTMLTextAreaElement | null>,
+  changeText: ChangeText,
 ): TabAttachments {
   const { images, files } = useComposerDraft(tabId)
   const attachments = useMemo(() => orderAttachments(images, files), [images, files])
   const isUploading = useIsUploading(tabId)
-  const shownTabId = useLatest(tabId)
-  const { context } = useShortcuts()
 
   const change = (changedTabId: string, update: (before: Attachments) => Attachments) => {
-    const isWriting = changedTabId === shownTabId.current && document.activeElement === field.current
-    if (isWriting && context.getSnapshot().isComposing) {
-      // Other text must not come between the letters of a character.
-      const again = () => setTimeout(() => change(changedTabId, update))
-      field.current?.addEventListener('compositionend', again, { once: true })
-      return
-    }
-    const draft = getComposerDraft(changedTabId)
-    const { images, files } = update(draft)
-    const edit = reconcileAttachmentTokens(
-      draft.text,
-      orderAttachments(draft.images, draft.files),
-      orderAttachments(images, files),
-      isWriting ? field.current?.selectionStart : undefined,
-    )
-    changeComposerDraft(changedTabId, { images, files })
-    if (edit.content === draft.text) return
-    if (isWriting && field.current) applyTextEdit(field.current, edit)
-    else changeComposerDraft(changedTabId, { text: edit.content })
+    const before = getComposerDraft(changedTabId)
+    const after = update(before)
+    changeComposerDraft(changedTabId, after)
+    const [previous, current] = [before, after].map(({ images, files }) => orderAttachments(images, files))
+    changeText(changedTabId, (text, caret) => reconcileAttachmentTokens(text, previous!, current!, caret))
   }
 
   return {
