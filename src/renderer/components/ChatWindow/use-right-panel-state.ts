@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useCallback, useState } from 'react'
 import { getKeptState, setKeptState } from '#renderer/state/kept-state.ts'
 
 /** What is open beside the conversation. */
@@ -18,14 +18,12 @@ export function useRightPanelState(): RightPanelState {
   const [openPanel, setOpenPanel] = useState(() =>
     toPanel(new URLSearchParams(location.search).get('panel') ?? getKeptState(KEPT_NAME)),
   )
-  return {
-    openPanel,
-    showPanel(panel) {
-      setOpenPanel(panel)
-      setKeptState(KEPT_NAME, panel)
-      updatePanelUrl(panel)
-    },
-  }
+  const showPanel = useCallback((panel: RightPanel | undefined) => {
+    setOpenPanel(panel)
+    setKeptState(KEPT_NAME, panel)
+    updatePanelUrl(panel)
+  }, [])
+  return { openPanel, showPanel }
 }
 
 function toPanel(value: unknown): RightPanel | undefined {

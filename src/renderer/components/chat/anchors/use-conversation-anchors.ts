@@ -81,10 +81,10 @@ function getAnchorId(target: HTMLElement): string | undefined {
   return target.dataset.conversationMessageId
 }
 
-/** The last turn that begins above the reader's eye, or the first one. */
+/** Who follows the newest text reads the last turn, else it is the last one that begins above the eye. */
 function findReadAnchor(scroll: ConversationScroll): string | undefined {
   const targets = findTargets(scroll)
-  const eye = Math.min(120, 0.22 * scroll.visibleHeight)
+  const eye = scroll.isFollowing ? Infinity : Math.min(120, 0.22 * scroll.visibleHeight)
   const read = targets.findLast((target) => scroll.getOffset(target) <= eye) ?? targets[0]
   return read && getAnchorId(read)
 }
