@@ -22,6 +22,8 @@ export function normalizeAgentFilePath(address: string): string {
   const path = decodeAddress(address.replace(/^file:\/\/+/, '/'))
     .trim()
     .replace(/:\d+(?::\d+)?$/, '')
+    // On Windows two of them name another computer, which would be sent the user's log-in.
+    .replace(/^\/[\\/]+/, '/')
   return /^[/~]/.test(path) || DRIVE_PATH.test(path) ? path : `~/${path}`
 }
 
