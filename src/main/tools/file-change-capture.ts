@@ -1,5 +1,4 @@
-import { stat } from 'node:fs/promises'
-import { openAllowedFile } from '#main/utils/path-security.ts'
+import { readFileSync, statSync } from 'node:fs'
 import { compareSnapshots } from '#shared/file-change.ts'
 import { getErrorMessage } from '#shared/utils/errors.ts'
 import type { FileChange, FileSnapshot } from '#types/file-change.ts'
@@ -8,26 +7,26 @@ import type { FileChange, FileSnapshot } from '#types/file-change.ts'
 const MAX_SNAPSHOT_BYTES = 1024 * 1024
 const MAX_SNAPSHOT_LINES = 5000
 
-/** Never fails: whatever can't be captured is told in the snapshot. */
-export async function captureFileSnapshot(filePath: string): Promise<FileSnapshot> {
+/**
+ * Checks no boundary: the caller has. Never fails: whatever can't be captured is told in the snapshot. Files this small
+ * are quickest read at once.
+ */
+export function captureFileSnapshot(filePath: string): FileSnapshot {
   let known: FileSnapshot = { exists: false, size: 0 }
   try {
-    const status = await stat(filePath)
+    const status = statSync(filePath)
     known = { exists: true, size: status.size, modifiedAt: status.mtimeMs }
     if (!status.isFile()) return { ...known, limitation: 'read-error', error: '目标不是普通文件' }
     if (status.size > MAX_SNAPSHOT_BYTES) return { ...known, limitation: 'too-large' }
-    return { ...known, ...(await readText(filePath)) }
+    return { ...known, ...readText(filePath) }
   } catch (error) {
     const isMissing = !known.exists && (error as NodeJS.ErrnoException).code === 'ENOENT'
     return isMissing ? known : { ...known, limitation: 'read-error', error: getErrorMessage(error) }
   }
 }
 
-async function readText(
-  filePath: string,
-): Promise<Pick<FileSnapshot, 'lineCount' | 'content' | 'limitation'>> {
-  await using file = await openAllowedFile(filePath)
-  const bytes = await file.readFile()
+function readText(filePath: string): Pick<FileSnapshot, 'lineCount' | 'content' | 'limitation'> {
+  const bytes = readFileSync(filePath)
   if (bytes.includes(0)) return { limitation: 'binary' }
   const content = bytes.toString()
   const lineCount = content ? content.split('\n').length : 0

@@ -55,7 +55,7 @@ export function createBashTool(workspaceDir: string): AgentTool<BashParams> {
     async execute(toolCallId, { command, timeout }, signal, onUpdate) {
       assertCommandMayRun(command)
       const targets = findWriteTargets(command, workspaceDir)
-      const before = await Promise.all(targets.map(captureFileSnapshot))
+      const before = targets.map(captureFileSnapshot)
 
       const output = new CommandOutput()
       const progress = createProgress(output, onUpdate)
@@ -71,7 +71,7 @@ export function createBashTool(workspaceDir: string): AgentTool<BashParams> {
 
       const result = describeCommandResult(output, outcome)
       if (result.isError) return result
-      const after = await Promise.all(targets.map(captureFileSnapshot))
+      const after = targets.map(captureFileSnapshot)
       const fileChanges = targets.flatMap((target, index) => {
         const [old, current] = [before[index]!, after[index]!]
         return isChanged(old, current)

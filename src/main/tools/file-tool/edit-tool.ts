@@ -57,7 +57,7 @@ export function createEditTool(workspaceDir: string): AgentTool<EditParams> {
       const { path, edits } = params
       if (!path) return describeFailure('缺少 path 参数')
       const file = resolveMutationPath(path, workspaceDir)
-      const before = await captureFileSnapshot(file)
+      const before = captureFileSnapshot(file)
       const about = { toolCallId, path: file }
       logger.info('EDIT_START', { ...about, editCount: Array.isArray(edits) ? edits.length : 0 })
 
@@ -73,7 +73,7 @@ export function createEditTool(workspaceDir: string): AgentTool<EditParams> {
         }
       }
       if (failure !== undefined) return describeFailure(failure, details)
-      const fileChange = createFileChange(toolCallId, path, file, before, await captureFileSnapshot(file))
+      const fileChange = createFileChange(toolCallId, path, file, before, captureFileSnapshot(file))
       return {
         content: [{ type: 'text', text: `✅ 已修改文件: ${path}` }],
         details: { ...details, success: true, fileChange },

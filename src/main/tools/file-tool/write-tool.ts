@@ -28,12 +28,12 @@ export function createWriteTool(workspaceDir: string): AgentTool<WriteParams> {
     prepareArguments: (args) => normalizeToolParams(args) as WriteParams,
     async execute(toolCallId, { path, content }, signal) {
       const file = resolveMutationPath(path, workspaceDir)
-      const before = await captureFileSnapshot(file)
+      const before = captureFileSnapshot(file)
       await inTurn(file, async () => {
         signal?.throwIfAborted()
         await writeAllowedFile(file, Buffer.from(content))
       })
-      const fileChange = createFileChange(toolCallId, path, file, before, await captureFileSnapshot(file))
+      const fileChange = createFileChange(toolCallId, path, file, before, captureFileSnapshot(file))
       return {
         content: [{ type: 'text', text: `✅ 已写入文件: ${path}` }],
         details: { success: true, fileChange },
