@@ -86,8 +86,14 @@ export function isDangerousCommand(command: string): boolean {
   )
 }
 
+/** Linux starts no program with a longer argument. */
+const MAX_COMMAND_BYTES = 128 * 1024 - 1
+
 /** Fails with a text that tells the model why the command doesn't run. */
 export function assertCommandMayRun(command: string): void {
+  if (Buffer.byteLength(command) > MAX_COMMAND_BYTES) {
+    throw new Error('命令过长，无法执行。请先用 write 把内容写入文件，再在命令中使用该文件')
+  }
   if (isBlockingInteractiveCommand(command)) throw new Error(getBlockingCommandSuggestion(command))
   if (!isDangerousCommand(command)) return
   const isEnglish = SystemConfigStore.getInstance().getAppSetting('language') === 'en'

@@ -1,5 +1,5 @@
 import { spawnSync } from 'node:child_process'
-import { existsSync, readFileSync, writeFileSync } from 'node:fs'
+import { existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import type { ToolResult } from '#main/agent-loop/contract.ts'
@@ -54,8 +54,11 @@ describe.skipIf(process.platform === 'win32')('a command', () => {
     })
     expect(await run('kill -9 $$')).toMatchObject({ text: '命令被信号 SIGKILL 终止。', isError: true })
     expect(await run('read line; echo "$line."; cat')).toMatchObject({ text: '.' })
-    expect(await run(`: ${'x'.repeat(200_000)}`)).toMatchObject({
-      text: '命令无法启动: 命令过长，请先把内容写入文件',
+    expect((await run(`: ${'x'.repeat(131_069)}`)).isError).toBeUndefined()
+    await expect(run(`: ${'x'.repeat(131_070)}`)).rejects.toThrow('命令过长')
+    rmSync(home.folder, { recursive: true })
+    expect(await run('true')).toMatchObject({
+      text: `命令无法启动: 工作目录不存在: ${home.folder}`,
       isError: true,
     })
   })

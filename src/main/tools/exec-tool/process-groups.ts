@@ -21,7 +21,7 @@ export function releaseGroup(leader: number): void {
 export function endGroup(leader: number): void {
   if (process.platform === 'win32') {
     heldGroups.delete(leader)
-    spawnSync('taskkill', ['/pid', `${leader}`, '/t', '/f'], { windowsHide: true })
+    sendSignal([leader], 'SIGKILL')
     return
   }
   const groups = findGroups(leader)
@@ -36,7 +36,8 @@ export function endGroup(leader: number): void {
 function sendSignal(groups: Iterable<number>, signal: NodeJS.Signals): void {
   for (const group of groups) {
     try {
-      process.kill(-group, signal)
+      if (process.platform === 'win32') spawnSync('taskkill', ['/pid', `${group}`, '/t', '/f'])
+      else process.kill(-group, signal)
     } catch {
       // It has ended.
     }
@@ -78,13 +79,11 @@ function listProcesses(): ListedProcess[] {
   })
 }
 
+/** They are its first numbers. */
 function readParentAndGroup(id: string): string {
   try {
     // Behind the program's name, which may hold anything, and the state.
-    return readFileSync(`/proc/${id}/stat`, 'utf8')
-      .replace(/^.*\) \S /s, '')
-      .split(' ', 2)
-      .join(' ')
+    return readFileSync(`/proc/${id}/stat`, 'utf8').replace(/^.*\) \S /s, '')
   } catch {
     return ''
   }

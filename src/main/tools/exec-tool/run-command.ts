@@ -127,9 +127,7 @@ export function adaptToPlatform(
 }
 
 function describeStartFailure(error: unknown, folder: string): CommandOutcome {
-  let reason = getErrorMessage(error)
-  if ((error as NodeJS.ErrnoException).code === 'E2BIG') reason = '命令过长，请先把内容写入文件'
-  else if (!isDirectory(folder)) reason = `工作目录不存在: ${folder}`
+  const reason = isDirectory(folder) ? getErrorMessage(error) : `工作目录不存在: ${folder}`
   return { exitCode: null, cause: `命令无法启动: ${reason}` }
 }
 

@@ -2,6 +2,7 @@ import { isUtf8 } from 'node:buffer'
 import { existsSync } from 'node:fs'
 import type { AgentTool, ToolResult } from '#main/agent-loop/contract.ts'
 import { inTurn } from '#main/base/in-turn.ts'
+import { canonicalizePathForBoundary } from '#main/base/paths.ts'
 import { captureFileSnapshot, createFileChange } from '#main/tools/file-change-capture.ts'
 import { resolveMutationPath } from '#main/tools/mutation-path.ts'
 import { openAllowedFile } from '#main/utils/path-security.ts'
@@ -105,7 +106,7 @@ async function tryEdit(
   signal?: AbortSignal,
 ): Promise<string | undefined> {
   try {
-    await inTurn(file, () => editFile(file, edits, signal))
+    await inTurn(canonicalizePathForBoundary(file), () => editFile(file, edits, signal))
     return undefined
   } catch (error) {
     signal?.throwIfAborted()

@@ -1,5 +1,6 @@
 import type { AgentTool } from '#main/agent-loop/contract.ts'
 import { inTurn } from '#main/base/in-turn.ts'
+import { canonicalizePathForBoundary } from '#main/base/paths.ts'
 import { captureFileSnapshot, createFileChange } from '#main/tools/file-change-capture.ts'
 import { resolveMutationPath } from '#main/tools/mutation-path.ts'
 import { normalizeToolParams } from './file-arguments.ts'
@@ -29,7 +30,7 @@ export function createWriteTool(workspaceDir: string): AgentTool<WriteParams> {
     async execute(toolCallId, { path, content }, signal) {
       const file = resolveMutationPath(path, workspaceDir)
       const before = captureFileSnapshot(file)
-      await inTurn(file, async () => {
+      await inTurn(canonicalizePathForBoundary(file), async () => {
         signal?.throwIfAborted()
         await writeAllowedFile(file, Buffer.from(content))
       })
