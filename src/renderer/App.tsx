@@ -16,7 +16,7 @@ export function App() {
   const theme = useThemeMode()
   const confirm = useConfirm()
   const commands = useCommandExecutor()
-  const [{ store, tabs, actions }] = useState(() => createWorkbench(confirm, commands))
+  const [{ store, tabs, actions, stopGeneration }] = useState(() => createWorkbench(confirm, commands))
   const state = useSyncExternalStore(store.subscribe, store.getState)
   const { activeTabId, clearedTabIds, messages, isHistoryLoaded, pendingPairingCount } = state
   const activeTab = getActiveTab(state)
@@ -32,7 +32,7 @@ export function App() {
     { isGenerating, currentAgentLocked: isLocked },
     { isGenerating: false, currentAgentLocked: false },
   )
-  useCommandHandler('chat.stop', { execute: actions.onStopGeneration, enabled: () => isGenerating })
+  useCommandHandler('chat.stop', { execute: stopGeneration, enabled: () => isGenerating })
 
   return (
     <ThemeModeContext value={theme}>

@@ -34,7 +34,6 @@ export function createWorkbench(confirm: Confirm, commands: CommandExecutor) {
       void sendChatMessage(store, openModelSettings, ...message)
       return store.getState().isModelConfigured
     },
-    onStopGeneration: () => void stopChatGeneration(store),
     onMessagesReplace: (tabId, update) =>
       store.replaceMessages(tabId, typeof update === 'function' ? update : () => update),
     onTabClick: (tabId) => void tabs.switchToTab(tabId),
@@ -45,5 +44,5 @@ export function createWorkbench(confirm: Confirm, commands: CommandExecutor) {
       store.changeTabs((tab) => ({ ...tab, sortOrder: places.get(tab.id) ?? tab.sortOrder }))
     },
   } satisfies Partial<ChatWindowProps>
-  return { store, tabs, actions }
+  return { store, tabs, actions, stopGeneration: () => stopChatGeneration(store) }
 }

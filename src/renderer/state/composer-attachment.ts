@@ -11,10 +11,7 @@ export interface ComposerAttachment {
   attachmentOrder?: number
 }
 
-export interface ComposerImage extends ComposerAttachment {
-  /** Empty when no thumbnail could be read; dropped once the message is sent. */
-  dataUrl?: string
-}
+export type ComposerImage = ComposerAttachment
 
 export interface ComposerFile extends ComposerAttachment {
   /** The MIME type. */

@@ -26,7 +26,6 @@ export const ChatWindow = memo(function ChatWindow({
   activeTabId,
   pendingPairingCount,
   onSendMessage,
-  onStopGeneration,
   onMessagesReplace,
   onTabClick,
   onTabClose,
@@ -80,7 +79,6 @@ export const ChatWindow = memo(function ChatWindow({
         pendingPairingCount={pendingPairingCount}
         openPanel={openPanel}
         onSendMessage={onSendMessage}
-        onStopGeneration={onStopGeneration}
         onMessagesReplace={onMessagesReplace}
         onRecentAgentSelect={arrangement.revealAgent}
         onOpenTabContextMenu={openContextMenu}

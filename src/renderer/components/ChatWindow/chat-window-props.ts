@@ -21,7 +21,6 @@ export interface ChatWindowProps {
   activeTabId: string
   pendingPairingCount: number
   onSendMessage: SendMessage
-  onStopGeneration: () => void
   onMessagesReplace: (tabId: string, update: MessagesUpdate) => void
   onTabClick: (tabId: string) => void
   /** Answers whether it was closed. */

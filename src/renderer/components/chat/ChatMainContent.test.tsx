@@ -70,7 +70,6 @@ async function renderContent(tab: Partial<AgentTab>, fields: Partial<ChatMainCon
           pendingPairingCount={150}
           openPanel={undefined}
           onSendMessage={onSendMessage}
-          onStopGeneration={() => {}}
           onMessagesReplace={onMessagesReplace}
           onRecentAgentSelect={() => {}}
           {...fields}

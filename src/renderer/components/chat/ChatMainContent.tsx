@@ -48,7 +48,6 @@ export interface ChatMainContentProps {
   pendingPairingCount: number
   openPanel: RightPanel | undefined
   onSendMessage: SendMessage
-  onStopGeneration: () => void
   onMessagesReplace: (tabId: string, update: MessagesUpdate) => void
   onRecentAgentSelect: (tabId: string) => void
   onOpenTabContextMenu?: (event: MouseEvent<HTMLElement>) => void
@@ -67,7 +66,6 @@ export function ChatMainContent({
   pendingPairingCount,
   openPanel,
   onSendMessage,
-  onStopGeneration,
   onMessagesReplace,
   onRecentAgentSelect,
   onOpenTabContextMenu,
@@ -178,14 +176,11 @@ export function ChatMainContent({
             <MessageInput
               ref={input}
               onSend={send}
-              onStop={onStopGeneration}
               disabled={!isReady}
               isGenerating={isLoading}
               disableStop={isLocked}
-              userName={userName}
               activeTabId={activeTabId}
               tabs={tabs}
-              isConnectorTab={isCustomerServiceTab(currentTab)}
               isSmartKfTab={isCustomerServiceTab(currentTab)}
               wecomReplyMode={customer.replyMode}
               onWecomReplyModeChange={customer.changeReplyMode}

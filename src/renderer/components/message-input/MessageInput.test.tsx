@@ -169,7 +169,7 @@ it('the arrow keys fetch back what was sent, each text once, and the unsent text
 
 it('a direct reply goes to the customer and is no message to the agent', async () => {
   const { page, field, type, render } = await renderInput()
-  await render({ isSmartKfTab: true, isConnectorTab: true, wecomReplyMode: 'direct' })
+  await render({ isSmartKfTab: true, wecomReplyMode: 'direct' })
   await type('您好')
   await page.press('Enter')
   expect(onDirectReply).toHaveBeenCalledExactlyOnceWith('您好')

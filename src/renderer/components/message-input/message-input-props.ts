@@ -12,17 +12,14 @@ export interface MessageInputHandle {
 export interface MessageInputProps {
   ref?: Ref<MessageInputHandle>
   onSend: SendMessage
-  onStop?: () => void
   disabled?: boolean
   isGenerating?: boolean
   isSummarizing?: boolean
   disableStop?: boolean
-  userName?: string
   /** `default` unless given. Everything unsent is kept by it. */
   activeTabId?: string
   tabs?: AgentTab[]
-  /** Only true on the customer-service tab, like `isSmartKfTab`. */
-  isConnectorTab?: boolean
+  /** The agent answers customers: the user may write to them directly. */
   isSmartKfTab?: boolean
   /** `agent` unless given. */
   wecomReplyMode?: TabReplyMode

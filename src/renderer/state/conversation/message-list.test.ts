@@ -11,7 +11,6 @@ import {
   endStreamingMessages,
   finishStreamingMessage,
   getAnsweredRounds,
-  stripSentImageData,
 } from './message-list.ts'
 
 const say = (fields: Partial<ChatMessage>): ChatMessage => ({
@@ -109,18 +108,12 @@ test('a stop fails what runs and leaves the rest as it is', () => {
   expect(cancelled?.executionSteps?.[1]).toMatchObject({ status: 'error', error: '执行已取消' })
 })
 
-test('a sent message gets its round and loses its pictures’ data, once', () => {
-  const image = { id: 'i', path: '/i.png', name: 'i.png', size: 1 }
-  const list = [
-    say({ role: 'user', uploadedImages: [{ ...image, dataUrl: 'data:,' }] }),
-    say({ id: 'answer' }),
-  ]
+test('a sent message gets its round, once', () => {
+  const list = [say({ role: 'user' }), say({ id: 'answer' })]
   const numbered = applyUserRoundNumber(list, { messageId: 'm', roundN: 5 })
-  const stripped = stripSentImageData(numbered, 'm')
-  expect(stripped[0]).toEqual(say({ role: 'user', roundN: 5, uploadedImages: [image] }))
-  expect(stripSentImageData(stripped, 'm')).toBe(stripped)
+  expect(numbered[0]).toEqual(say({ role: 'user', roundN: 5 }))
   for (const messageId of ['m', 'answer', 'unknown']) {
-    expect(applyUserRoundNumber(stripped, { messageId, roundN: 5 })).toBe(stripped)
+    expect(applyUserRoundNumber(numbered, { messageId, roundN: 5 })).toBe(numbered)
   }
 })
 

@@ -123,16 +123,6 @@ export function cancelRunningMessages(messages: ChatMessage[]): ChatMessage[] {
   }))
 }
 
-/** The pictures themselves lie with the host once the message is sent. */
-export function stripSentImageData(messages: ChatMessage[], messageId: string): ChatMessage[] {
-  const holdsImageData = ({ id, uploadedImages }: ChatMessage) =>
-    id === messageId && uploadedImages?.some(({ dataUrl }) => dataUrl) === true
-  return changeMessages(messages, holdsImageData, (message) => ({
-    ...message,
-    uploadedImages: message.uploadedImages?.map(({ dataUrl: _, ...image }) => image),
-  }))
-}
-
 /** The host numbers a user's message once it is saved. */
 export function applyUserRoundNumber(
   messages: ChatMessage[],

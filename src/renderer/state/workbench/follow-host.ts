@@ -9,7 +9,6 @@ import {
   endStreamingMessages,
   finishStreamingMessage,
   type StreamChunk,
-  stripSentImageData,
 } from '#renderer/state/conversation/message-list.ts'
 import { StreamRevealPacer } from '#renderer/state/conversation/stream-reveal-pacer.ts'
 import { notifyCustomerMessage } from '#renderer/toast/notify-customer-message.ts'
@@ -54,8 +53,7 @@ export function followHost(store: WorkbenchStore, tabs: AgentTabs): () => void {
   }
 
   function numberUserMessage(tabId: string, event: StreamEvent): void {
-    const change = (messages: ChatMessage[]) =>
-      stripSentImageData(applyUserRoundNumber(messages, event), event.messageId)
+    const change = (messages: ChatMessage[]) => applyUserRoundNumber(messages, event)
     const messages = store.changeMessages(tabId, change, { touch: false })
     // It waited for its turn while the page was closed, or comes from another client. Now the history has it.
     const isKnown = messages.some(({ id }) => id === event.messageId)

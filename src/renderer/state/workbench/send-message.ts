@@ -1,7 +1,7 @@
 import { ApiClient } from '#renderer/client/api-client.ts'
 import type { ChatMessage } from '#renderer/state/chat-message.ts'
 import type { ComposerFile, ComposerImage, SendOptions } from '#renderer/state/composer-attachment.ts'
-import { cancelRunningMessages, stripSentImageData } from '#renderer/state/conversation/message-list.ts'
+import { cancelRunningMessages } from '#renderer/state/conversation/message-list.ts'
 import { isUrlOnDomain, KORVANE_GATEWAY_HOST } from '#shared/config/endpoints.ts'
 import { generateUserMessageId } from '#shared/utils/identifiers.ts'
 import type { WorkbenchStore } from './workbench-store.ts'
@@ -43,9 +43,6 @@ export async function sendChatMessage(
   try {
     const text = nameAttachments(content, images, files)
     await ApiClient.sendMessage(text, tabId, undefined, { ...options, userMessageId, attachmentPaths: paths })
-    if (userMessageId) {
-      store.changeMessages(tabId, (messages) => stripSentImageData(messages, userMessageId), { touch: false })
-    }
   } catch (error) {
     store.changeTab(tabId, () => ({ isLoading: false }))
     const reason = hideForeignUrls(error instanceof Error ? error.message : '发送消息失败，请重试')

@@ -209,12 +209,11 @@ test('nothing of an emptied conversation comes back', async () => {
 test('the agent learns where attachments lie; the conversation shows the text alone', async () => {
   const host = createHost([createTab('default')])
   await open()
-  const attach = (path: string, fields = {}) => ({ id: path, path, name: path, size: 1, type: '', ...fields })
-  const images = [attach('/1.png', { dataUrl: 'data:,' }), attach('/2.png')]
+  const attach = (path: string) => ({ id: path, path, name: path, size: 1, type: '' })
+  const images = [attach('/1.png'), attach('/2.png')]
   await sendChatMessage(store, openModelSettings, 'see', images, [attach('/a.txt')])
   expect(shown()).toEqual(['user: see'])
   const [message] = store.getState().messages as [ChatMessage]
-  expect(message.uploadedImages?.[0]).not.toHaveProperty('dataUrl')
   const text = '[参考文件1]: /a.txt\n\n[参考图1]: /1.png\n[参考图2]: /2.png\n\nsee'
   const options = { userMessageId: message.id, attachmentPaths: ['/1.png', '/2.png', '/a.txt'] }
   expect(host.sendMessage).toHaveBeenCalledWith(text, 'default', undefined, options)

@@ -8,6 +8,7 @@ import { Tooltip } from '#renderer/components/Tooltip/Tooltip.tsx'
 import type { OrderedAttachment } from '#renderer/state/attachment-tokens.ts'
 import type { Language } from '#renderer/text/language.ts'
 import { fillText } from '#renderer/text/translate.ts'
+import { isUserSelected } from './create-attachment.ts'
 
 const TEXTS = {
   zh: {
@@ -63,7 +64,7 @@ interface PreviewProps {
 
 function ImagePreview({ language, tabId, attachment, onRemove }: PreviewProps) {
   const { name, path } = attachment
-  const { data } = useImageData(path, tabId)
+  const { data } = useImageData(path, tabId, isUserSelected(attachment))
   const texts = TEXTS[language]
   return (
     <Chip

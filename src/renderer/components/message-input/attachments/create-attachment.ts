@@ -17,9 +17,16 @@ export function isImageFile(file: File): boolean {
   return file.type.startsWith('image/')
 }
 
+const REFERENCE = 'ref'
+
+/** A file that was only named by its path must be one that the agent may read. */
+export function isUserSelected({ id }: { id: string }): boolean {
+  return !id.startsWith(REFERENCE)
+}
+
 /** A file on disk that was named by its path. */
 export function createReference(path: string, name: string, attachmentOrder: number): Attachments {
-  const reference = { id: generateId('ref'), path, name, size: 0, isReference: true, attachmentOrder }
+  const reference = { id: generateId(REFERENCE), path, name, size: 0, isReference: true, attachmentOrder }
   return isImagePath(name)
     ? { images: [reference], files: [] }
     : { images: [], files: [{ ...reference, type: UNKNOWN_TYPE }] }

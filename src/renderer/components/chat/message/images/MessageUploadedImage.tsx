@@ -12,15 +12,13 @@ const TEXTS = {
 interface MessageUploadedImageProps {
   path: string
   name: string
-  /** Its content, when the page has it already. */
-  dataUrl?: string
   tabId: string
 }
 
 /** An image that belongs to a user message. */
-export function MessageUploadedImage({ path: given, name, dataUrl, tabId }: MessageUploadedImageProps) {
+export function MessageUploadedImage({ path: given, name, tabId }: MessageUploadedImageProps) {
   const path = normalizeAgentFilePath(given)
-  const { data, error } = useImageData(path, tabId, dataUrl)
+  const { data, error } = useImageData(path, tabId)
   const texts = TEXTS[getLanguage()]
   if (data) return <LocalImage path={path} data={data} alt={name} caption={name} fileName={name} />
   if (error === undefined) return <div className="message-image-state">{texts.loading}</div>

@@ -10,32 +10,31 @@ export interface ImageData {
   error?: string
 }
 
-/** The page can't read files itself; the host reads those that the tab's agent may read. */
-export function useImageData(path: string, tabId: string, given?: string): ImageData {
+/** The page can't read files itself; the host reads those that the user has picked or the tab's agent may read. */
+export function useImageData(path: string, tabId: string, isUserSelected = false): ImageData {
   const key = getMediaKey(tabId, path)
-  const known = useMemo(() => given || imageDataCache.get(key), [given, key])
+  const known = useMemo(() => imageDataCache.get(key), [key])
   const [read, setRead] = useState<ImageData & { key: string }>()
 
   useEffect(() => {
-    if (given) imageDataCache.set(key, given)
     if (known) return
     let isCurrent = true
-    readImage(path, tabId).then((image) => {
+    readImage(path, tabId, isUserSelected).then((image) => {
       if (image.data) imageDataCache.set(key, image.data)
       if (isCurrent) setRead({ ...image, key })
     }, console.error)
     return () => {
       isCurrent = false
     }
-  }, [path, tabId, key, given, known])
+  }, [path, tabId, isUserSelected, key, known])
 
   if (known) return { data: known }
   return read?.key === key ? read : {}
 }
 
-export async function readImage(path: string, tabId: string): Promise<ImageData> {
+export async function readImage(path: string, tabId: string, isUserSelected = false): Promise<ImageData> {
   try {
-    const answer = await ApiClient.readImage(path, false, tabId)
+    const answer = await ApiClient.readImage(path, isUserSelected, tabId)
     return answer.success ? { data: answer.data } : { error: answer.error }
   } catch (error) {
     return { error: getErrorMessage(error) }
