@@ -1,4 +1,4 @@
-import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { createKorvaneHome } from '#test/support/korvane.ts'
@@ -9,7 +9,7 @@ import type { ExecutionStep } from '#types/execution-step.ts'
 
 declare const korvane: KorvaneBridge
 
-test("an agent searches, reads, edits and runs what lies in the user's folders, and nothing else", async () => {
+test("an agent works on the user's folders and nothing else, and ends with the host", async () => {
   await using home = createKorvaneHome()
   const project = join(home.folder, 'project')
   const script = join(project, 'greet.js')
@@ -29,9 +29,16 @@ test("an agent searches, reads, edits and runs what lies in the user's folders, 
     [{ toolCall: 'write', arguments: { path: OUTSIDE_FILE, content: readFileSync(OUTSIDE_FILE, 'utf8') } }],
     [{ toolCall: 'bash', arguments: { command: `cat ${OUTSIDE_FILE}` } }],
     ['Done.'],
+    [
+      {
+        toolCall: 'bash',
+        arguments: { command: "trap '' TERM; echo on > endless; while :; do sleep 1; done" },
+      },
+    ],
   ])
   const environment = { AI_API_KEY: 'sk-test', AI_BASE_URL: `${server.url}/v1`, AI_MODEL_ID: 'gpt-4o' }
-  const page = await (await home.start(environment)).page()
+  const host = await home.start(environment)
+  const page = await host.page()
   const steps = await page.evaluate(async () => {
     let steps: ExecutionStep[] = []
     korvane.onMessageStream(({ executionSteps }) => {
@@ -64,4 +71,9 @@ test("an agent searches, reads, edits and runs what lies in the user's folders, 
       error: expect.stringContaining(`解析路径: ${OUTSIDE_FILE}`),
     })),
   ])
+
+  void page.evaluate(() => korvane.sendMessage('Never end.')).catch(() => {})
+  await expect.poll(() => existsSync(join(home.folder, 'endless'))).toBe(true)
+  expect(await host.end('SIGTERM')).toBe(0)
+  await expect.poll(() => home.processes()).toEqual([])
 }, 60_000)
