@@ -1,0 +1,39 @@
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { createKorvaneHome } from '#test/support/korvane.ts'
+
+const row = (page: Page, name: string) => page.getByRole('treeitem').filter({ hasText: name })
+const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
+const rows = (page: Page) => page.getByRole('treeitem').allInnerTexts()
+
+test('agents are made, named, put into a group and closed, and stay where they were put', async () => {
+  await using home = createKorvaneHome()
+  const first = await home.start()
+  let page = await first.page()
+  for (const [title, name] of [
+    ['Korvane 2', 'Writer'],
+    ['Korvane 3', 'Reader'],
+  ] as const) {
+    await button(page, '添加智能体').click()
+    await row(page, title).click({ button: 'right' })
+    await page.getByRole('menuitem', { name: '重命名' }).click()
+    await page.getByPlaceholder('输入名称').fill(name)
+    await page.keyboard.press('Enter')
+    await row(page, name).waitFor()
+  }
+  await button(page, '添加分组').click()
+  await row(page, 'Writer').dragTo(row(page, '新建分组 1'))
+  await row(page, '新建分组 1').click()
+  await row(page, 'Reader').dragTo(row(page, 'Writer'))
+  const arranged = ['Korvane', '新建分组 1\n2', 'Reader', 'Writer']
+  await expect.poll(() => rows(page)).toEqual(arranged)
+  await first.end('SIGTERM')
+
+  const second = await home.start()
+  page = await second.page()
+  await expect.poll(() => rows(page)).toEqual(arranged)
+  await row(page, 'Writer').hover()
+  await row(page, 'Writer').getByRole('button', { name: '关闭' }).click()
+  await button(page, '确定').click()
+  await expect.poll(() => rows(page)).toEqual(['Korvane', '新建分组 1\n1', 'Reader'])
+}, 120_000)
