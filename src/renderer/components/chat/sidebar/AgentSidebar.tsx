@@ -43,7 +43,7 @@ export const AgentSidebar = memo(function AgentSidebar(props: AgentSidebarProps)
   const commands = useCommandExecutor()
   const createShortcut = useShortcutLabel('agent.create')
   const areSlotsShown = useShortcutContextValue('agentSlotHintsVisible')
-  const { sidebarWidth, handleSidebarDragStart } = useSidebarWidth()
+  const { sidebarWidth, edge } = useSidebarWidth()
   const { draggedId, drop, getSource, getTarget } = useSidebarDragAndDrop(arrangement)
 
   const onTabClick = useStableCallback(props.onTabClick)
@@ -167,7 +167,7 @@ export const AgentSidebar = memo(function AgentSidebar(props: AgentSidebarProps)
           <SidebarSection title={texts.connectors}>{renderGroups('connector-group')}</SidebarSection>
         )}
       </div>
-      <hr aria-orientation="vertical" className="edge" onMouseDown={handleSidebarDragStart} />
+      <hr aria-orientation="vertical" className="edge" {...edge} />
     </nav>
   )
 })

@@ -1,32 +1,25 @@
-import { type MouseEvent, useEffect, useState } from 'react'
+import { type PointerEvent, useState } from 'react'
 
 const STORAGE_KEY = 'sidebar-width'
 const MINIMUM = 121
 const MAXIMUM = 220
 
-/** The width in pixels, which the user drags. */
+/** The width in pixels, and the handlers of the edge that the user drags. */
 export function useSidebarWidth() {
   const [sidebarWidth, setSidebarWidth] = useState(readWidth)
-  const [isSidebarDragging, setIsSidebarDragging] = useState(false)
-
-  useEffect(() => {
-    if (!isSidebarDragging) return
-    const end = new AbortController()
-    const { signal } = end
-    // The sidebar begins at the window's left edge.
-    document.addEventListener('mousemove', ({ clientX }) => setSidebarWidth(limitWidth(clientX)), { signal })
-    document.addEventListener('mouseup', () => setIsSidebarDragging(false), { signal })
-    return () => end.abort()
-  }, [isSidebarDragging])
-  useEffect(() => {
-    if (!isSidebarDragging) localStorage.setItem(STORAGE_KEY, `${sidebarWidth}`)
-  }, [isSidebarDragging, sidebarWidth])
-
-  const handleSidebarDragStart = (event: MouseEvent) => {
-    event.preventDefault()
-    setIsSidebarDragging(true)
+  const edge = {
+    onPointerDown({ currentTarget, pointerId }: PointerEvent) {
+      currentTarget.setPointerCapture(pointerId)
+    },
+    onPointerMove({ currentTarget, pointerId, clientX }: PointerEvent) {
+      // The sidebar begins at the window's left edge.
+      if (currentTarget.hasPointerCapture(pointerId)) setSidebarWidth(limitWidth(clientX))
+    },
+    onLostPointerCapture() {
+      localStorage.setItem(STORAGE_KEY, `${sidebarWidth}`)
+    },
   }
-  return { sidebarWidth, isSidebarDragging, handleSidebarDragStart }
+  return { sidebarWidth, edge }
 }
 
 function readWidth(): number {
