@@ -11,15 +11,23 @@ export interface PlayedAgent {
   messages: UIMessage[]
 }
 
+type PlayedAnswers = { [Name in OperationName]?: OperationAnswer<Name> }
+
 /**
  * Plays the host for a page in a real browser, before the page is opened: it has these agents with their
- * conversations, and refuses whatever else it is asked for. The page's `sendHostEvent(name, payload)` tells an event.
+ * conversations and these further answers, and refuses whatever else it is asked for. The page's `hostCalls` tell the
+ * operations that it has asked for, its `sendHostEvent(name, payload)` tells an event.
  */
-export async function playHost(page: Page, agents: PlayedAgent[]): Promise<void> {
+export async function playHost(
+  page: Page,
+  agents: PlayedAgent[],
+  further: PlayedAnswers = {},
+): Promise<void> {
   const tabs = agents.map(({ id, title }, index) =>
     toAgentTabSummary({ id, title, messages: [], isLoading: false, createdAt: 1, lastActiveAt: 100 - index }),
   )
-  const answers: { [Name in OperationName]?: OperationAnswer<Name> } = {
+  const answers: PlayedAnswers = {
+    ...further,
     'tab:get-all': { success: true, tabs },
     'name-config:get-tab-agent-name': {
       success: true,
@@ -35,10 +43,12 @@ export async function playHost(page: Page, agents: PlayedAgent[]): Promise<void>
 /** Runs in the page. */
 function connectPlayedHost([answers, agents]: readonly [Record<string, unknown>, PlayedAgent[]]): void {
   const events = new EventTarget()
+  const hostCalls: string[] = []
   Object.assign(globalThis, {
     __korvaneHost: {
       platform: 'linux',
       async invoke(channel: string, input?: { tabId?: string }) {
+        hostCalls.push(channel)
         if (channel === 'page-state:load') return {}
         if (channel === 'tab:switch') {
           const messages = agents.find(({ id }) => id === input?.tabId)?.messages
@@ -52,6 +62,7 @@ function connectPlayedHost([answers, agents]: readonly [Record<string, unknown>,
         return () => events.removeEventListener(name, tell)
       },
     },
+    hostCalls,
     sendHostEvent: (name: string, detail: unknown) => events.dispatchEvent(new CustomEvent(name, { detail })),
   })
 }

@@ -13,7 +13,7 @@ const ENLARGE = { zh: '点击查看大图', en: 'Click to enlarge' }
 /** What an answer shows may be a file or lie in the web, and be a video as well. */
 export function MarkdownImage({ src = '', alt }: ComponentProps<'img'> & ExtraProps) {
   const tabId = useContext(ActiveTabContext)
-  if (typeof src !== 'string') return null
+  if (typeof src !== 'string' || !src) return alt
   const isRemote = /^(?:https?:|data:|\/\/)/i.test(src)
   if (isVideoSource(src)) {
     return isRemote ? (
