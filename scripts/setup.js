@@ -101,6 +101,10 @@ async function installSystemPackages() {
   if (purpose === 'test' && !existsSync('/usr/bin/Xvfb')) packages.push('xvfb')
   // The text search is tested with it and without.
   if (purpose === 'test' && !existsSync('/usr/bin/rg')) packages.push('ripgrep')
+  // Agent packages are exchanged with the system's own programs.
+  if (purpose === 'test') {
+    packages.push(...['zip', 'unzip'].filter((program) => !existsSync(`/usr/bin/${program}`)))
+  }
   if (packages.length === 0) return
 
   console.log(`Installing ${packages.join(', ')}…`)

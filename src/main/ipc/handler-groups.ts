@@ -1,3 +1,4 @@
+import { agentPackageOperations } from '#main/operations/agent-packages.ts'
 import { connectorOperations } from '#main/operations/connectors.ts'
 import { fileDrawerOperations } from '#main/operations/file-drawer.ts'
 import { createDesktopFileOperations, fileOperations } from '#main/operations/files.ts'
@@ -21,6 +22,7 @@ export function registerWindowOperations(shell: DesktopShell): void {
   bindWindow(shell, {
     // The families below take their operations' places.
     ...unavailableOperations,
+    ...agentPackageOperations,
     ...connectorOperations,
     ...createDesktopFileOperations(shell),
     ...fileDrawerOperations,

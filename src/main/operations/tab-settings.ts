@@ -15,7 +15,7 @@ import { CUSTOMER_SERVICE_ID, findConnectorTabs, getCustomerServiceAccount } fro
 import type { Group } from './group.ts'
 
 /** In UTF-16 units. */
-const MAX_WORK_PROMPT_LENGTH = 10_000
+export const MAX_WORK_PROMPT_LENGTH = 10_000
 
 const openStore = () => SystemConfigStore.getInstance()
 const readTab = (tabId = '') => openStore().getTabConfig(tabId)

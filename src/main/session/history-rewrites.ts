@@ -1,8 +1,8 @@
 import { copyFile, mkdir, rm } from 'node:fs/promises'
 import path from 'node:path'
 import { copyFileIfExists, linkOrCopyFile, syncToDisk } from '#main/base/durable-files.ts'
+import { readLines, readMessages, readPlacedLines } from '#main/base/history-lines.ts'
 import { putInPlace, withSibling } from './history-folder.ts'
-import { readLines, readMessages, readPlacedLines } from './history-lines.ts'
 import {
   countLines,
   findShards,

@@ -3,8 +3,8 @@ import { readdir } from 'node:fs/promises'
 import path from 'node:path'
 import { replaceFile } from '#main/base/durable-files.ts'
 import { safeReadFile } from '#main/base/files.ts'
+import { parseLine, readLines, readLinesBackward, readMessages } from '#main/base/history-lines.ts'
 import type { SessionMessage } from '#main/base/session-message.ts'
-import { parseLine, readLines, readLinesBackward, readMessages } from './history-lines.ts'
 
 const SHARD_NAME = /^shard-\d{6}\.jsonl$/
 const MANIFEST_VERSION = 1

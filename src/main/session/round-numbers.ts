@@ -1,5 +1,5 @@
+import { parseLine } from '#main/base/history-lines.ts'
 import type { SessionMessage } from '#main/base/session-message.ts'
-import { parseLine } from './history-lines.ts'
 import { readHistory, readHistoryBackward, type Shard } from './history-shards.ts'
 
 // Rounds ascend through a history. Only questions from elsewhere, or of older versions, lack their numbers.

@@ -7,6 +7,16 @@ interface TabId {
   tabId: string
 }
 
+/** How the project's old path was replaced in an imported history. */
+export interface HistoryProjectPathReplacement {
+  oldProjectPath: string | null
+  newProjectPath: string | null
+  totalMatches: number
+  replaced: boolean
+  skippedReason: string | null
+  pairs: { from: string; to: string; matches: number }[]
+}
+
 export interface TabOperations {
   'tab:create': Operation<{ title?: string }, Result<{ tab: AgentTabSummary }>>
   'tab:close': Operation<TabId, Result>
@@ -33,7 +43,6 @@ export interface TabOperations {
   'tab:get-reply-mode': Operation<TabId, Result & { replyMode: TabReplyMode }>
   'tab:set-reply-mode': Operation<TabId & { replyMode: TabReplyMode }, Result>
 
-  /** `savedPath` is where the archive lies when a place for it was given. */
   'tab:export-agent': Operation<
     TabId & {
       skillNames: string[]
@@ -43,7 +52,7 @@ export interface TabOperations {
       password?: string
       savePath?: string
     },
-    Result<{ zipPath: string; savedPath?: string }>
+    Result<{ zipPath: string; savedPath: string }>
   >
   'tab:import-agent': Operation<
     { zipPath: string; password?: string },
@@ -54,8 +63,8 @@ export interface TabOperations {
       memoryImported: boolean
       historyImported: boolean
       projectDirectoryImported: boolean
-      projectDirectoryPath?: string
-      historyProjectPathReplacement?: unknown
+      projectDirectoryPath: string | null
+      historyProjectPathReplacement: HistoryProjectPathReplacement | null
     }>
   >
 }

@@ -1,0 +1,65 @@
+import { readdirSync, realpathSync, statSync } from 'node:fs'
+import path from 'node:path'
+import { isDirectory } from '#main/base/files.ts'
+import { canonicalizePathForBoundary } from '#main/base/paths.ts'
+import { findOwnDatabases, isSensitiveFile } from '#main/base/sensitive-files.ts'
+import { LEFT_OUT_FOLDERS, MAX_PACKAGE_FILES } from './agent-package.ts'
+
+/** A file or folder and its place in the package. */
+export interface PackageContent {
+  name: string
+  source: string
+}
+
+export interface PackageFile extends PackageContent {
+  size: number
+  mode: number
+  modifiedAt: Date
+  /** Stands for itself only when it is empty. */
+  isFolder: boolean
+}
+
+/** Links are followed. `skipped` are the real paths of what must stay out. */
+export function findPackageFiles(
+  contents: PackageContent[],
+  skipped: string[],
+  onFile: () => void = () => {},
+): PackageFile[] {
+  const databases = findOwnDatabases()
+  const files: PackageFile[] = []
+  for (const content of contents) {
+    for (const file of findFiles(content, new Set(skipped), databases)) {
+      onFile()
+      if (files.push(file) > MAX_PACKAGE_FILES)
+        throw new Error(`文件过多，最多可导出 ${MAX_PACKAGE_FILES} 个文件`)
+    }
+  }
+  return files
+}
+
+/** `visited` keeps links that lead back from being followed for ever. */
+function* findFiles(
+  { name, source }: PackageContent,
+  visited: Set<string>,
+  databases: string[],
+): Generator<PackageFile> {
+  const status = statSync(source, { throwIfNoEntry: false })
+  // A link to nothing, or something to talk to instead of a file.
+  if (!status?.isFile() && !status?.isDirectory()) return
+  const realPath = realpathSync(source)
+  if (visited.has(realPath) || isSensitiveFile(source, canonicalizePathForBoundary(realPath), databases))
+    return
+  const { size, mode, mtime: modifiedAt } = status
+  if (status.isFile()) {
+    yield { name, source, size, mode, modifiedAt, isFolder: false }
+    return
+  }
+  visited.add(realPath)
+  const children = readdirSync(source)
+  if (children.length === 0) yield { name, source, size: 0, mode, modifiedAt, isFolder: true }
+  for (const child of children) {
+    const childSource = path.join(source, child)
+    if (LEFT_OUT_FOLDERS.includes(child) && isDirectory(childSource)) continue
+    yield* findFiles({ name: `${name}/${child}`, source: childSource }, visited, databases)
+  }
+}

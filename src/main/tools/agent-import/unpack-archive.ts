@@ -1,0 +1,122 @@
+import { createWriteStream, mkdirSync, openAsBlob, statfsSync, writeFileSync } from 'node:fs'
+import path from 'node:path'
+import { Transform, Writable } from 'node:stream'
+import { crc32, inflateRawSync } from 'node:zlib'
+import {
+  BlobReader,
+  configure,
+  ERR_INVALID_PASSWORD,
+  type FileEntry,
+  Uint8ArrayWriter,
+  ZipReader,
+} from '@zip.js/zip.js'
+import { getErrorMessage } from '#shared/utils/errors.ts'
+import { ArchiveSize, findEntryPlace } from './package-entries.ts'
+
+/** Inflated in one go, in half the time that a stream takes. */
+const MAX_SMALL_FILE = 1024 * 1024
+const DEFLATE = 8
+
+// This is a thread of its own already.
+configure({ useWebWorkers: false })
+
+interface PlacedEntry {
+  entry: FileEntry
+  target: string
+}
+
+export interface UnpackOptions {
+  archive: string
+  folder: string
+  password: string | undefined
+  onSize: (bytes: number) => void
+  onBytes: (count: number) => void
+}
+
+/** Writes what belongs to a package into the folder, and nothing at all when any part of the archive is suspicious. */
+export async function unpackArchive({
+  archive,
+  folder,
+  password,
+  onSize,
+  onBytes,
+}: UnpackOptions): Promise<void> {
+  const blob = await openAsBlob(archive)
+  const { bavail, bsize } = statfsSync(folder)
+  const size = new ArchiveSize(blob.size, bavail * bsize)
+  const zip = new ZipReader(new BlobReader(blob))
+  const files: PlacedEntry[] = []
+  const folders: string[] = []
+  await explainFailure(password, async () => {
+    // What is unsafe in a name is told by `findEntryPlace`, which also reads the ways of Windows.
+    for await (const entry of zip.getEntriesGenerator({ filenameValidation: 'tolerant' })) {
+      onBytes(0)
+      size.add(entry)
+      const place = findEntryPlace(entry)
+      if (!place) continue
+      const target = path.join(folder, ...place)
+      if (entry.directory) folders.push(target)
+      else files.push({ entry, target })
+      if (entry.encrypted && !password) throw new Error('解压失败：文件有密码保护，请输入密码')
+    }
+  })
+  onSize(size.bytes)
+  // The manifest first: a wrong password shows at once.
+  files.sort((a, b) => Number(isManifest(b)) - Number(isManifest(a)))
+  await explainFailure(password, async () => {
+    for (const target of folders) mkdirSync(target, { recursive: true })
+    for (const file of files) await unpackFile(file, password, onBytes)
+  })
+}
+
+const isManifest = ({ entry }: PlacedEntry) => entry.filename === 'agent.json'
+
+async function unpackFile(
+  { entry, target }: PlacedEntry,
+  password: string | undefined,
+  onBytes: (count: number) => void,
+): Promise<void> {
+  mkdirSync(path.dirname(target), { recursive: true })
+  const mode = (entry.unixMode ?? 0) & 0o111 ? 0o755 : 0o644
+  // Older archives have their passwords as UTF-8 too, which the library doesn't do by itself.
+  const options = password ? { rawPassword: Buffer.from(password) } : {}
+  const { compressionMethod, compressedSize, uncompressedSize } = entry
+  if (compressionMethod === DEFLATE && Math.max(compressedSize, uncompressedSize) <= MAX_SMALL_FILE) {
+    const packed = await entry.getData(new Uint8ArrayWriter(), { ...options, passThrough: 'compressed' })
+    const content = inflateRawSync(packed, { maxOutputLength: Math.max(uncompressedSize, 1) })
+    // The newer encryption has a check of its own, and no sum.
+    const isWhole =
+      entry.crc32 === undefined || (entry.encrypted && !entry.zipCrypto) || crc32(content) === entry.crc32
+    if (content.length !== uncompressedSize || !isWhole) throw new Error('Damaged content')
+    writeFileSync(target, content, { mode })
+    onBytes(content.length)
+    return
+  }
+  const output = createWriteStream(target, { mode })
+  const counter = new Transform({
+    transform(chunk: Uint8Array, _encoding, next) {
+      onBytes(chunk.length)
+      next(null, chunk)
+    },
+  })
+  const written = new Promise<void>((resolve, reject) => {
+    output.on('finish', resolve)
+    output.on('error', reject)
+  })
+  counter.pipe(output)
+  await Promise.all([written, entry.getData(Writable.toWeb(counter), { ...options, checkCrc32: true })])
+}
+
+async function explainFailure(password: string | undefined, task: () => Promise<void>): Promise<void> {
+  try {
+    await task()
+  } catch (error) {
+    const message = getErrorMessage(error)
+    if (message.startsWith('解压失败')) throw error
+    if (message === ERR_INVALID_PASSWORD) throw new Error('解压失败：密码错误')
+    // A full disk is no fault of the archive.
+    if (/^E[A-Z]+$/.test(String((error as NodeJS.ErrnoException).code)))
+      throw new Error(`解压失败：${message}`)
+    throw new Error(password ? '解压失败：密码错误或文件损坏' : '解压失败：文件可能已损坏')
+  }
+}
