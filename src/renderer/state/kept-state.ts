@@ -1,7 +1,7 @@
 import { getHostChannels, isDesktopMode } from '#renderer/client/host.ts'
 import { Listeners } from '#shared/utils/listeners.ts'
 
-/** How long a change may wait for the next one. A killed page loses no more than that. */
+/** How long a change may wait for others. A killed page loses no more than that. */
 const SAVE_DELAY = 500
 const WEB_PREFIX = 'page-state:'
 
@@ -30,8 +30,7 @@ export function setKeptState(name: string, value: unknown): void {
   if (value === undefined) state.delete(name)
   else state.set(name, value)
   unsaved.add(name)
-  clearTimeout(timer)
-  timer = setTimeout(save, SAVE_DELAY)
+  timer ??= setTimeout(save, SAVE_DELAY)
   listeners.call()
 }
 
@@ -41,6 +40,7 @@ export function subscribeToKeptState(listener: () => void): () => void {
 
 function save(): void {
   clearTimeout(timer)
+  timer = undefined
   if (unsaved.size === 0) return
   const names = [...unsaved]
   unsaved.clear()

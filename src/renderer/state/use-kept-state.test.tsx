@@ -28,7 +28,7 @@ afterEach(() => {
   localStorage.clear()
 })
 
-test('every name has a value of its own, which the host gets once the changes pause', async () => {
+test('every name has a value of its own, which the host gets soon', async () => {
   const invoke = vi.fn(async (_channel: string, _entries?: object) => ({ 'draft:2': '"from before"' }))
   vi.stubGlobal('hostChannels', { invoke })
   await loadKeptState()
@@ -56,8 +56,10 @@ test('every name has a value of its own, which the host gets once the changes pa
 
 test('a page without a desktop host keeps its state in the browser', async () => {
   draw('1')
+  act(() => setDraft('type'))
+  vi.advanceTimersByTime(400)
   act(() => setDraft('typed'))
-  vi.advanceTimersByTime(500)
+  vi.advanceTimersByTime(100)
   expect({ ...localStorage }).toEqual({ 'page-state:draft:1': '"typed"' })
   localStorage.setItem('page-state:draft:1', '"stored"')
   await loadKeptState()
