@@ -88,6 +88,7 @@ function userEnvironment(home: string): NodeJS.ProcessEnv {
     DISPLAY,
     HOME: home,
     USERPROFILE: home,
+    KORVANE_AGENT_API_PORT: '0',
     APPDATA: join(home, 'AppData', 'Roaming'),
     LOCALAPPDATA: join(home, 'AppData', 'Local'),
     TEMP: tmpdir(),

@@ -1,3 +1,4 @@
+import { startAgentApiServer, stopAgentApiServer } from '#main/agent-api/server.ts'
 import { setGlobalGatewayInstance } from '#main/base/gateway-slot.ts'
 import { SystemConfigStore } from '#main/database/system-config-store.ts'
 import { Gateway } from '#main/gateway/gateway.ts'
@@ -41,11 +42,13 @@ export async function startHost(desktop: DesktopContext): Promise<Host> {
   setupAutoUpdater(desktop, pageEvents)
   void createTray(desktop, resolveAppIconPath(), displayName)
   const gateway = startGateway(desktop, pageEvents)
+  await attempt('❌ 启动 Agent API 失败:', () => startAgentApiServer(gateway))
   // The first command of an agent then needn't wait for it.
   void getShellEnvFromLoginShell({ env: process.env })
 
   return {
     async stop() {
+      await attempt('❌ 停止 Agent API 失败:', stopAgentApiServer)
       await attempt('❌ 清理非持久化 Tab 配置失败:', () => {
         SystemConfigStore.getInstance().deleteNonPersistentTabs()
         logger.info('✅ 已清理非持久化 Tab 配置')

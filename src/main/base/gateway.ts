@@ -22,6 +22,8 @@ export interface SendMessageOptions {
   attachmentPaths?: string[]
   /** Called once, when the message has been admitted; its outcome comes by events. */
   onAccepted?: () => void
+  /** Called whenever a try at the answer begins, with the `messageId` of all that is told of it. */
+  onAnswer?: (messageId: string) => void
 }
 
 export interface ResetRuntimeOptions {

@@ -92,6 +92,7 @@ export class AnswerAttempts {
     if (!scope) runtime.clearMcpToolTask()
     const run = new AnswerRun(this.#services, turn, runtime, request)
     turn.run = run
+    turn.message.options.onAnswer?.(run.messageId)
     try {
       return await runWithMcpInvocationSource(source, () => run.execute())
     } finally {

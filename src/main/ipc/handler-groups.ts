@@ -1,3 +1,4 @@
+import { agentApiOperations } from '#main/operations/agent-api.ts'
 import { agentPackageOperations } from '#main/operations/agent-packages.ts'
 import { connectorOperations } from '#main/operations/connectors.ts'
 import { fileDrawerOperations } from '#main/operations/file-drawer.ts'
@@ -22,6 +23,7 @@ export function registerWindowOperations(shell: DesktopShell): void {
   bindWindow(shell, {
     // The families below take their operations' places.
     ...unavailableOperations,
+    ...agentApiOperations,
     ...agentPackageOperations,
     ...connectorOperations,
     ...createDesktopFileOperations(shell),

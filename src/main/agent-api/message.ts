@@ -1,0 +1,190 @@
+import { inTurn } from '#main/base/in-turn.ts'
+import { stripAgentMarkers } from '#shared/utils/agent-markers.ts'
+import type { StreamError } from '#types/stream-event.ts'
+import { type AppliedAgentOptions, applyAgentApiTabOptions } from './agent-options.ts'
+import { readCallback } from './callback.ts'
+import { createApiAgent, type GroupPlace, isApiCreated } from './created-agents.ts'
+import { AgentApiError } from './errors.ts'
+import type { AgentApiHost } from './host.ts'
+import { addAttachments, extractOutputFiles } from './message-files.ts'
+import { type MessageRequest, readMessageRequest } from './message-request.ts'
+import { collectReply, createTimeoutError, describeAgentError, readTimeout } from './reply.ts'
+import { log, type RequestLogContext } from './request-log.ts'
+import type { RequestEventHandler } from './request-stream.ts'
+
+const MAIN_AGENT_ID = 'default'
+
+export interface TargetAgent {
+  id: string
+  title: string
+  created: boolean
+  group: GroupPlace | undefined
+}
+
+/** Answers the reply, or, for a caller who doesn't wait, that the message was handed over. */
+export async function handleAgentApiMessage(
+  body: unknown,
+  context: RequestLogContext,
+  host: AgentApiHost,
+): Promise<object> {
+  const startedAt = Date.now()
+  const request = readMessageRequest(body)
+  logRequest(request, context, request.waitReply ? 'sync' : 'async')
+  const callback = request.waitReply ? undefined : readCallback(request, host.allowedCallbackSchemes)
+  const agent = await resolveAgent(host, request)
+  const message = addAttachments(request.message, request.files)
+  if (callback !== undefined) {
+    const agentOptions = await dispatch(host, agent, request, () =>
+      handOver(host, context, agent, message + callback, message),
+    )
+    log(context, `✅ queued agentId=${agent.id} agentName=${agent.title} created=${agent.created}`)
+    return { ...describeAgent(agent, agentOptions, request), status: 'queued' }
+  }
+
+  const { reply, agentOptions } = await waitForReply(host, context, agent, request, message)
+  const text = stripAgentMarkers(reply.content)
+  const outputFiles = extractOutputFiles(text)
+  const durationMs = Date.now() - startedAt
+  log(context, `✅ done agentId=${agent.id} replyLen=${text.length} durationMs=${durationMs}`)
+  return {
+    ...describeAgent(agent, agentOptions, request),
+    messageId: reply.messageId,
+    reply: text,
+    status: 'done',
+    durationMs,
+    outputFiles: outputFiles.length > 0 ? outputFiles : undefined,
+  }
+}
+
+/**
+ * For callers who follow the answer piece by piece. Ends when the gateway has taken the message, which is after the run
+ * for an idle agent.
+ */
+export async function sendFollowedMessage(
+  body: unknown,
+  context: RequestLogContext,
+  host: AgentApiHost,
+  handle: RequestEventHandler,
+  onRegistered: (agent: TargetAgent) => void = () => {},
+): Promise<{ agent: TargetAgent; agentOptions: AppliedAgentOptions | undefined }> {
+  const request = readMessageRequest(body)
+  logRequest(request, context, 'sse-internal')
+  const agent = await resolveAgent(host, request)
+  const message = addAttachments(request.message, request.files)
+  host.streams.registerRequestHandler(agent.id, context.reqId, handle)
+  onRegistered(agent)
+  try {
+    const agentOptions = await dispatch(host, agent, request, () =>
+      handOver(host, context, agent, message, message),
+    )
+    log(context, `✅ queued agentId=${agent.id} agentName=${agent.title} created=${agent.created}`)
+    return { agent, agentOptions }
+  } catch (error) {
+    host.streams.cancelRequest(context.reqId)
+    throw error
+  }
+}
+
+function logRequest(request: MessageRequest, context: RequestLogContext, mode: string): void {
+  const { agentId = '-', agentName = '-', message } = request
+  log(context, `mode=${mode} agentId=${agentId} agentName=${agentName} msgLen=${message.length}`)
+}
+
+async function resolveAgent(host: AgentApiHost, request: MessageRequest): Promise<TargetAgent> {
+  const { agentName, agentId, groupName } = request
+  const findAgent = (field: 'id' | 'title', value: string): TargetAgent | undefined => {
+    const tab = host.service.getAllTabs().find((candidate) => candidate[field] === value)
+    return tab && { id: tab.id, title: tab.title, created: false, group: undefined }
+  }
+  if (agentName && agentName !== 'main') {
+    // One after the other, so that two first messages for one name make one agent.
+    return inTurn(`agent-api-name:${agentName}`, async () => {
+      const existing = findAgent('title', agentName)
+      if (existing) return existing
+      const { tab, group } = await createApiAgent(host.service, agentName, groupName)
+      return { id: tab.id, title: tab.title, created: true, group }
+    })
+  }
+  const agent = findAgent('id', agentId || MAIN_AGENT_ID)
+  if (agent) return agent
+  throw agentId
+    ? new AgentApiError('AGENT_NOT_FOUND', `未找到 agentId: ${agentId}`)
+    : new AgentApiError('AGENT_RESOLVE_FAILED', '主智能体不存在（系统异常）')
+}
+
+/** One at a time for each agent, so that every message runs with the options that came with it. */
+function dispatch(
+  host: AgentApiHost,
+  agent: TargetAgent,
+  { options }: MessageRequest,
+  send: () => Promise<void>,
+): Promise<AppliedAgentOptions | undefined> {
+  return inTurn(`agent-api:${agent.id}`, async () => {
+    const applied = applyAgentApiTabOptions(host.service, agent.id, options)
+    await send()
+    return applied
+  })
+}
+
+function handOver(
+  { service, streams }: AgentApiHost,
+  { reqId }: RequestLogContext,
+  agent: TargetAgent,
+  content: string,
+  displayContent: string,
+): Promise<void> {
+  return service.handleSendMessage(agent.id, content, undefined, displayContent, {
+    mcpSource: 'agent-api',
+    onAnswer: (answerId) => streams.bindAnswer(reqId, answerId),
+  })
+}
+
+async function waitForReply(
+  host: AgentApiHost,
+  context: RequestLogContext,
+  agent: TargetAgent,
+  request: MessageRequest,
+  message: string,
+) {
+  const { promise, take, fail } = collectReply()
+  const limit = readTimeout(request.timeout)
+  let timer: NodeJS.Timeout | undefined
+  // A refused message has no run whose events could tell it.
+  const takeRefusal = (error: StreamError) => {
+    if (error.sessionId === agent.id) fail(new AgentApiError('AGENT_ERROR', describeAgentError(error)))
+  }
+  try {
+    const agentOptions = await dispatch(host, agent, request, async () => {
+      timer = setTimeout(() => fail(createTimeoutError(limit)), limit)
+      host.streams.registerRequestHandler(agent.id, context.reqId, take)
+      host.events.on('message_error', takeRefusal)
+      try {
+        await handOver(host, context, agent, message, message)
+      } finally {
+        host.events.off('message_error', takeRefusal)
+      }
+    })
+    return { reply: await promise, agentOptions }
+  } finally {
+    clearTimeout(timer)
+    host.streams.cancelRequest(context.reqId)
+  }
+}
+
+function describeAgent(
+  agent: TargetAgent,
+  agentOptions: AppliedAgentOptions | undefined,
+  { metadata }: MessageRequest,
+) {
+  const apiCreated = agent.created || isApiCreated(agent.id)
+  return {
+    agentId: agent.id,
+    agentName: agent.title,
+    created: agent.created,
+    apiCreated,
+    createdBy: apiCreated ? 'agent-api' : 'korvane',
+    agentOptions,
+    ...agent.group,
+    metadata: metadata || undefined,
+  }
+}
