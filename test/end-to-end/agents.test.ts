@@ -6,7 +6,7 @@ const row = (page: Page, name: string) => page.getByRole('treeitem').filter({ ha
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
 const rows = (page: Page) => page.getByRole('treeitem').allInnerTexts()
 
-test('agents are made, named, put into a group and closed, and stay where they were put', async () => {
+test('agents are made, named, put into a group, copied and closed, and stay where they were put', async () => {
   await using home = createKorvaneHome()
   const first = await home.start()
   let page = await first.page()
@@ -17,7 +17,9 @@ test('agents are made, named, put into a group and closed, and stay where they w
     await button(page, '添加智能体').click()
     await row(page, title).click({ button: 'right' })
     await page.getByRole('menuitem', { name: '重命名' }).click()
-    await page.getByPlaceholder('输入名称').fill(name)
+    await page.getByPlaceholder('输入名称').waitFor()
+    await page.keyboard.press('Control+A')
+    await page.keyboard.type(name)
     await page.keyboard.press('Enter')
     await row(page, name).waitFor()
   }
@@ -32,8 +34,12 @@ test('agents are made, named, put into a group and closed, and stay where they w
   const second = await home.start()
   page = await second.page()
   await expect.poll(() => rows(page)).toEqual(arranged)
+  await row(page, 'Reader').click({ button: 'right' })
+  await page.getByRole('menuitem', { name: '复制智能体' }).click()
+  await button(page, '确定').click()
+  await page.locator('[aria-current]').filter({ hasText: 'Reader 2' }).waitFor()
   await row(page, 'Writer').hover()
   await row(page, 'Writer').getByRole('button', { name: '关闭' }).click()
   await button(page, '确定').click()
-  await expect.poll(() => rows(page)).toEqual(['Korvane', '新建分组 1\n1', 'Reader'])
+  await expect.poll(() => rows(page)).toEqual(['Korvane', '新建分组 1\n2', 'Reader', 'Reader 2'])
 }, 120_000)

@@ -58,7 +58,8 @@ export function TabContextMenu({ request, tabs, actions, onOpenDialog, onClose }
   const tab = tabs.find(({ id }) => id === tabId)
   const closeAnd = (action: () => unknown) => () => {
     onClose()
-    action()
+    // The menu first gives back the focus, which a dialog then takes and gives back in its turn.
+    setTimeout(action)
   }
   const open = (dialog: AgentDialog) => closeAnd(() => onOpenDialog(dialog))
   const readAndOpen = (read: (tabIds: string[]) => Promise<AgentDialog>) =>

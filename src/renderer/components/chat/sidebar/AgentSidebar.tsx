@@ -2,6 +2,7 @@ import { FolderPlus, Import, Plus } from 'lucide-react'
 import { memo, type ReactNode, useMemo } from 'react'
 import type { ChatWindowProps } from '#renderer/components/ChatWindow/chat-window-props.ts'
 import { Icon } from '#renderer/components/icons/Icon.tsx'
+import { Tooltip } from '#renderer/components/Tooltip/Tooltip.tsx'
 import { IconButton } from '#renderer/components/ui/IconButton.tsx'
 import { moveFocus } from '#renderer/components/ui/move-focus.ts'
 import {
@@ -182,7 +183,9 @@ function SidebarSection({ title, buttons, children }: SidebarSectionProps) {
   return (
     <section>
       <h2>
-        <span className="grow truncate">{title}</span>
+        <Tooltip content={title} onlyWhenOverflow>
+          <span className="grow truncate">{title}</span>
+        </Tooltip>
         {buttons}
       </h2>
       {children}

@@ -43,7 +43,6 @@ export function SidebarGroup({
   const statuses = tabs.map(getStatus)
   const isUnread = statuses.some(({ unreadCount }) => unreadCount > 0)
   const isDone = statuses.some((status) => status.isDone)
-  const joined = drop?.type === 'join' && drop.groupId === userGroup?.id ? drop : undefined
 
   const activeTab = tabs.find((_, index) => statuses[index]?.isActive)
   const lastActiveId = useRef<string>(undefined)
@@ -65,16 +64,7 @@ export function SidebarGroup({
   const ConnectorIcon = userGroup ? undefined : getConnectorIcon(tabs[0]?.connectorId)
   const glyph = !userGroup ? ConnectorsGlyph : isExpanded ? OpenFolderGlyph : FolderGlyph
   return (
-    <div
-      {...actions.getTarget(itemId)}
-      data-drop={
-        joined && !joined.nextTabId
-          ? 'into'
-          : drop?.type === 'move' && drop.beforeId === itemId
-            ? 'before'
-            : undefined
-      }
-    >
+    <div {...actions.getTarget(itemId)} data-drop={getDropMark(item, draggedId, drop)}>
       <div
         role="treeitem"
         aria-level={1}
@@ -105,7 +95,7 @@ export function SidebarGroup({
               actions={actions}
               groupItemId={itemId}
               isDragged={draggedId === `tab:${tab.id}`}
-              isDropPlace={joined?.nextTabId === tab.id}
+              isDropPlace={drop?.type === 'join' && drop.groupId === key && drop.nextTabId === tab.id}
               {...statuses[index]!}
             />
           ))}
@@ -114,4 +104,14 @@ export function SidebarGroup({
       )}
     </div>
   )
+}
+
+/** Shows where what is dragged may go, and where it would go now. */
+function getDropMark(item: SidebarItem, draggedId = '', drop: SidebarDrop | undefined) {
+  if (drop?.type === 'move' && drop.beforeId === getItemId(item)) return 'before'
+  if (item.type !== 'user-group') return undefined
+  const { id, tabIds } = item.group
+  if (drop?.type === 'join' && drop.groupId === id && !drop.nextTabId) return 'into'
+  const isOutsider = draggedId.startsWith('tab:') && !tabIds.includes(draggedId.slice('tab:'.length))
+  return isOutsider ? 'possible' : undefined
 }
