@@ -18,12 +18,15 @@ export function stripThinkTags(text: string, { trim = true }: { trim?: boolean }
   return trim ? answer.trim() : answer
 }
 
+const ANY_TAG = new RegExp(`${OPENING_TAG}|${CLOSING_TAG}`, 'i')
 const COMPLETE_BLOCKS = new RegExp(COMPLETE_BLOCK, 'gi')
 const UNCLOSED_LINES = new RegExp(String.raw`${OPENING_TAG}[^\r\n]*`, 'gi')
 const CLOSING_TAGS = new RegExp(CLOSING_TAG, 'gi')
 
 /** Removes thinking anywhere outside code, for an answer that is shown or copied. */
 export function stripVisibleThinkContent(text: string): string {
+  // The page asks for a growing answer in every frame.
+  if (!ANY_TAG.test(text)) return text
   const { masked, restore } = protectMarkdownCode(text)
   return restore(masked.replace(COMPLETE_BLOCKS, '').replace(UNCLOSED_LINES, '').replace(CLOSING_TAGS, ''))
 }

@@ -83,3 +83,11 @@ it('lets the newest piece of a growing answer fade in, also in tables and betwee
   await page.render(<MessageBubble message={makeMessage('assistant', content)} activeTabId="tab" />)
   expect(document.querySelector('.terminal-stream-reveal-content')).toBeNull()
 })
+
+it('shows what can’t be read as Markdown as it was written', async () => {
+  const content = `${'> '.repeat(5000)}a`
+  const page = await renderPage(
+    <MessageBubble message={makeMessage('assistant', content)} activeTabId="tab" />,
+  )
+  expect(page.text()).toBe(`Korvane:~>${content}`)
+})

@@ -35,7 +35,7 @@ export function useImageData(path: string, tabId: string, isUserSelected = false
 export async function readImage(path: string, tabId: string, isUserSelected = false): Promise<ImageData> {
   try {
     const answer = await ApiClient.readImage(path, isUserSelected, tabId)
-    return answer.success ? { data: answer.data } : { error: answer.error }
+    return answer.success ? { data: answer.data } : { error: answer.error || '' }
   } catch (error) {
     return { error: getErrorMessage(error) }
   }

@@ -11,7 +11,7 @@ const MAX_LENGTH = 30_000
 /** While code streams in, colouring it takes no more than one part in so many of the time. */
 const TIME_SHARE = 10
 
-interface HighlightedCodeProps {
+export interface HighlightedCodeProps {
   language: string
   code: string
 }

@@ -8,6 +8,7 @@ export interface MarkdownBlock {
 
 const LIST_ITEM = /^ {0,3}(?:[-+*]|\d{1,9}[.)])(?:[ \t]+|$)/
 const FENCE = /^ {0,3}(`{3,}(?=[^`]*$)|~{3,})/
+const FENCE_END = /^ {0,3}(`+|~+)$/
 const DEFINITION =
   /^ {0,3}\[((?:[^[\]\\]|\\.)+)\]:\s*(?:<[^<>]*>|[^<\s]\S*)(?:\s+(?:"[^"]*"|'[^']*'|\([^()]*\)))?$/
 
@@ -30,7 +31,8 @@ const MIN_BLOCK_LENGTH = 1000
 export function splitMarkdownBlocks(markdown: string): MarkdownBlock[] {
   const starts = [0]
   const definitions: { label: string; line: string }[] = []
-  let rawEnd: RegExp | undefined
+  /** Tells the last line of the code or the HTML that the text is in. */
+  let endsRaw: ((line: string) => boolean) | undefined
   /** How far the text of an open list item is indented; 0 outside lists. */
   let itemIndentation = 0
   let follows: 'blank' | 'definition' | 'text' = 'blank'
@@ -38,8 +40,8 @@ export function splitMarkdownBlocks(markdown: string): MarkdownBlock[] {
   for (let start = 0, next = 0; start < markdown.length; start = next) {
     next = markdown.indexOf('\n', start) + 1 || markdown.length
     const line = markdown.slice(start, next).trimEnd()
-    if (rawEnd) {
-      if (rawEnd.test(line)) rawEnd = undefined
+    if (endsRaw) {
+      if (endsRaw(line)) endsRaw = undefined
       follows = 'text'
       continue
     }
@@ -55,13 +57,13 @@ export function splitMarkdownBlocks(markdown: string): MarkdownBlock[] {
     const canCut = goesOnWithList ? !/^1[.)]/.test(line) : follows === 'blank'
     if (canCut && indentation === 0 && start - starts.at(-1)! >= MIN_BLOCK_LENGTH) starts.push(start)
 
-    rawEnd = findRawEnd(line)
-    if (indentation < itemIndentation && (follows === 'blank' || rawEnd)) itemIndentation = 0
+    endsRaw = findRawEnd(line)
+    if (indentation < itemIndentation && (follows === 'blank' || endsRaw)) itemIndentation = 0
     if (item && !itemIndentation) itemIndentation = item[0].length
     // An unindented line ends whatever a list item holds.
-    if (itemIndentation) rawEnd = undefined
+    if (itemIndentation) endsRaw = undefined
 
-    const label: string | false | undefined = follows !== 'text' && !rawEnd && DEFINITION.exec(line)?.[1]
+    const label: string | false | undefined = follows !== 'text' && !endsRaw && DEFINITION.exec(line)?.[1]
     if (label) definitions.push({ label: `[${label.toLowerCase()}]`, line })
     follows = label ? 'definition' : 'text'
   }
@@ -72,11 +74,11 @@ export function splitMarkdownBlocks(markdown: string): MarkdownBlock[] {
   })
 }
 
-function findRawEnd(line: string): RegExp | undefined {
+function findRawEnd(line: string): ((line: string) => boolean) | undefined {
   const fence = FENCE.exec(line)?.[1]
-  if (fence) return new RegExp(`^ {0,3}${fence}${fence[0]}*$`)
+  if (fence) return (later) => FENCE_END.exec(later)?.[1]?.startsWith(fence) === true
   const end = RAW_HTML.find(([start]) => start.test(line))?.[1]
-  return end?.test(line) ? undefined : end
+  return end && !end.test(line) ? (later) => end.test(later) : undefined
 }
 
 function findDefinitions(text: string, definitions: { label: string; line: string }[]): string {

@@ -2,12 +2,17 @@ import { type ComponentProps, type JSX, lazy, Suspense } from 'react'
 import type { Components, ExtraProps } from 'react-markdown'
 import { isLocalFileLink, isLocalFilePath } from '#renderer/agent-files/agent-file-path.ts'
 import { AgentFileLink } from './AgentFileLink.tsx'
+import type { HighlightedCodeProps } from './HighlightedCode.tsx'
 import { getHastText } from './hast-text.ts'
 import { MarkdownImage } from './MarkdownImage.tsx'
 
-const HighlightedCode = lazy(async () => ({
-  default: (await import('./HighlightedCode.tsx')).HighlightedCode,
-}))
+/** Code stays plain when an update has replaced the page's files meanwhile. */
+const HighlightedCode = lazy(() =>
+  import('./HighlightedCode.tsx').then(
+    (module) => ({ default: module.HighlightedCode }),
+    () => ({ default: ({ code }: HighlightedCodeProps) => code }),
+  ),
+)
 
 type Props<Name extends keyof JSX.IntrinsicElements> = ComponentProps<Name> & ExtraProps
 

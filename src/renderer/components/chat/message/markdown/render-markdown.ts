@@ -29,13 +29,25 @@ function withoutFootnotes(this: Processor) {
   })
 }
 
+/** So many quotes and lists within each other would take the parser minutes, or all of its stack. */
+const DEEP_NESTING = /^(?:[ \t]*(?:>|(?:[-*+]|\d{1,9}[.)])[ \t])){50}/m
+
 export function renderMarkdown(markdown: string, reveal?: StreamReveal): ReactNode {
-  if (reveal) {
-    return Markdown({ ...OPTIONS, rehypePlugins: [createStreamRevealPlugin(reveal)], children: markdown })
-  }
+  if (reveal) return read(markdown, { rehypePlugins: [createStreamRevealPlugin(reveal)] })
   const known = rendered.get(markdown)
   if (known !== undefined) return known
-  const content = Markdown({ ...OPTIONS, children: markdown })
+  const content = read(markdown)
   rendered.set(markdown, content)
   return content
+}
+
+/** A text that can't be read is shown as it was written. */
+function read(markdown: string, options?: Options): ReactNode {
+  if (DEEP_NESTING.test(markdown)) return markdown
+  try {
+    return Markdown({ ...OPTIONS, ...options, children: markdown })
+  } catch (error) {
+    console.error('A text could not be read as Markdown:', error)
+    return markdown
+  }
 }
