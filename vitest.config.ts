@@ -1,7 +1,7 @@
 import { defineConfig } from 'vitest/config'
 
 const isolated = ['src/**/*.isolated.test.ts']
-const setupFiles = ['test/support/leak-guard.ts']
+const setupFiles = ['test/support/patient-waits.ts', 'test/support/leak-guard.ts']
 
 export default defineConfig({
   test: {

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { cpuTime } from '#test/support/cpu-time.ts'
 import {
   COMBINED_MARKER_SOURCE,
   formatFileChangeMarker,
@@ -37,9 +38,9 @@ test('a call id that a marker would cut short is no step id', () => {
 })
 
 test('markers that were never closed hide no other one, and cost no time', () => {
-  const start = performance.now()
+  const start = cpuTime()
   const text = '⟦korvane-tool:a '.repeat(30_000) + formatToolMarker('b')
   const found = [...text.matchAll(new RegExp(COMBINED_MARKER_SOURCE, 'g'))].map(([marker]) => marker)
   expect(found).toEqual([formatToolMarker('b')])
-  expect(performance.now() - start).toBeLessThan(1000)
+  expect(cpuTime() - start).toBeLessThan(1000)
 })

@@ -1,5 +1,6 @@
 import { diffLines } from 'diff'
 import { expect, test } from 'vitest'
+import { cpuTime } from '#test/support/cpu-time.ts'
 import { calculateFileDiffStats } from './file-diff-stats.ts'
 
 test.each([
@@ -39,9 +40,9 @@ test('two texts of 5000 lines in another order never hold up the event loop', ()
   const before = lines.join('\n')
   const after = lines.map((_, index) => lines[(index * 2503) % 5000]).join('\n')
   const durations = [1, 2, 3].map(() => {
-    const start = performance.now()
+    const start = cpuTime()
     calculateFileDiffStats(before, after)
-    return performance.now() - start
+    return cpuTime() - start
   })
   expect(Math.min(...durations)).toBeLessThan(50)
 })

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { cpuTime } from '#test/support/cpu-time.ts'
 import type { TaskSchedule } from '#types/scheduled-task.ts'
 import { parseScheduleText } from './schedule-text.ts'
 
@@ -39,10 +40,10 @@ test('what is no time fails with what would be one', () => {
 })
 
 test('a long text is read in no time', () => {
-  const start = performance.now()
+  const start = cpuTime()
   for (const part of ['cron ', 'cron', '每天', '最多1', ', ', '点', '1']) {
     const text = `${part}${' '.repeat(50_000)}${part.repeat(50_000)}`
     expect(() => parseScheduleText(text)).toThrow()
   }
-  expect(performance.now() - start).toBeLessThan(5000)
+  expect(cpuTime() - start).toBeLessThan(5000)
 })

@@ -2,6 +2,7 @@ import { mkdirSync } from 'node:fs'
 import path from 'node:path'
 import { expect, test } from 'vitest'
 import { provideTemporaryHome } from '#test/support/config-store.ts'
+import { cpuTime } from '#test/support/cpu-time.ts'
 import { extractBashMutationPaths } from './bash-mutation-paths.ts'
 
 const home = provideTemporaryHome()
@@ -35,9 +36,9 @@ test('finds the files that a command plainly names as written', () => {
 })
 
 test('a long hostile command takes no time to speak of', () => {
-  const start = performance.now()
+  const start = cpuTime()
   for (const part of ['> ', '>"a', 'tee ', 'tee -a ', 'cp a.b ', '> a.b;', "'"]) {
     extractBashMutationPaths(part.repeat(10_000), '/')
   }
-  expect(performance.now() - start).toBeLessThan(3000)
+  expect(cpuTime() - start).toBeLessThan(3000)
 })

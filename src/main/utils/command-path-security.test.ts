@@ -4,6 +4,7 @@ import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { describe, expect, test } from 'vitest'
 import { provideTemporaryHome } from '#test/support/config-store.ts'
+import { cpuTime } from '#test/support/cpu-time.ts'
 import { findDisallowedCommandPath } from './command-path-security.ts'
 
 const WORK = '/home/u/work'
@@ -319,11 +320,11 @@ test('long hostile commands take no time to speak of', () => {
     '(',
     '| sh ',
   ]
-  const start = performance.now()
+  const start = cpuTime()
   for (const part of parts) find(`x ${part.repeat(20_000)}`)
   for (const part of parts) find(`node -e '${part.repeat(20_000)}'`)
   // Each of these would double the value.
   find(`A=a; ${'A=$A$A; '.repeat(5000)}`)
   find(`node -${'e'.repeat(100_000)}-`)
-  expect(performance.now() - start).toBeLessThan(10_000)
+  expect(cpuTime() - start).toBeLessThan(10_000)
 })

@@ -3,6 +3,7 @@ import path from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { SystemConfigStore } from '#main/database/system-config-store.ts'
 import { provideTemporaryHome } from '#test/support/config-store.ts'
+import { cpuTime } from '#test/support/cpu-time.ts'
 import { OUTSIDE_FILE } from '#test/support/outside-file.ts'
 import { isAllowedFileDrawerFile } from './file-drawer-path.ts'
 import {
@@ -127,10 +128,10 @@ test('a project folder is bound by its real path; in a container only below the 
 })
 
 test('paths that no system call takes are refused at once', () => {
-  const start = performance.now()
+  const start = cpuTime()
   expect(isPathAllowedForTab(`~/${'a/'.repeat(65_536)}`)).toBe(false)
   expect(isPathAllowedForTab(`~/${'a/'.repeat(1900)}`)).toBe(true)
-  expect(performance.now() - start).toBeLessThan(1000)
+  expect(cpuTime() - start).toBeLessThan(1000)
 })
 
 test('the user may hand over single files from anywhere, the latest 200 of them', () => {

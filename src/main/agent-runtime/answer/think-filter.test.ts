@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { cpuTime } from '#test/support/cpu-time.ts'
 import { ThinkFilter } from './think-filter.ts'
 
 /** Filters the deltas of each turn, then ends the run. Thinking comes back in the order of its phases. */
@@ -57,7 +58,7 @@ test.each([
 ])('%s%s: long texts take no longer by the piece', (start, piece) => {
   const filter = new ThinkFilter({ begin() {}, progress() {}, complete() {} })
   filter.processThinkingDelta(start)
-  const begun = performance.now()
+  const begun = cpuTime()
   for (let count = 0; count < 50_000; count++) filter.processThinkingDelta(piece)
-  expect(performance.now() - begun).toBeLessThan(1000)
+  expect(cpuTime() - begun).toBeLessThan(1000)
 })

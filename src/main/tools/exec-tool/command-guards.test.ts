@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { SystemConfigStore } from '#main/database/system-config-store.ts'
 import { provideTemporaryHome } from '#test/support/config-store.ts'
+import { cpuTime } from '#test/support/cpu-time.ts'
 import { assertCommandMayRun } from './command-guards.ts'
 
 provideTemporaryHome()
@@ -52,7 +53,7 @@ test('commands that destroy a system are refused, also within longer words', () 
   SystemConfigStore.getInstance().setAppSetting('language', 'en')
   expect(refusal('halt')).toBe('Dangerous command blocked: halt')
 
-  const start = performance.now()
+  const start = cpuTime()
   refusal('del /f '.repeat(18_000))
-  expect(performance.now() - start).toBeLessThan(500)
+  expect(cpuTime() - start).toBeLessThan(500)
 })

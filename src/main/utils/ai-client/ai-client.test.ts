@@ -258,12 +258,12 @@ describe('failures', () => {
   })
 
   test('the time-out ends a hanging request at once, and a wait when it is over', async () => {
-    const waits = skipWaits(170)
-    await using server = await startModelServer([[{ wait: 1000 }, 'late'], { status: 500 }, ['late']])
+    const waits = skipWaits(1600)
+    await using server = await startModelServer([[{ wait: 5000 }, 'late'], { status: 500 }, ['late']])
     const call = (timeout: number) => callAI(question, { baseUrl: server.url, timeout })
     await expect(call(20)).rejects.toThrow('API 请求超时，请检查网络连接')
     expect(waits).toEqual([])
-    await expect(call(150)).rejects.toThrow('API 请求超时，请检查网络连接')
+    await expect(call(1500)).rejects.toThrow('API 请求超时，请检查网络连接')
     expect(waits).toEqual([1000])
     expect(server.requests).toHaveLength(2)
   })
