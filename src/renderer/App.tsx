@@ -2,6 +2,7 @@ import { useEffect, useState, useSyncExternalStore } from 'react'
 import { ApiClient } from './client/api-client.ts'
 import { ChatWindow } from './components/ChatWindow/ChatWindow.tsx'
 import { useConfirm } from './components/ConfirmDialog/use-confirm.ts'
+import { SystemSettings } from './components/SystemSettings/SystemSettings.tsx'
 import { createWorkbench } from './create-workbench.tsx'
 import { useCommandExecutor, useCommandHandler, useShortcutContext } from './shortcuts/use-shortcuts.ts'
 import { onPageEvent } from './state/page-events.ts'
@@ -16,6 +17,7 @@ export function App() {
   const theme = useThemeMode()
   const confirm = useConfirm()
   const commands = useCommandExecutor()
+  const [areSettingsOpen, setAreSettingsOpen] = useState(false)
   const [{ store, tabs, actions, stopGeneration }] = useState(() => createWorkbench(confirm, commands))
   const state = useSyncExternalStore(store.subscribe, store.getState)
   const { activeTabId, clearedTabIds, messages, isHistoryLoaded, pendingPairingCount } = state
@@ -45,6 +47,13 @@ export function App() {
         isLocked={isLocked}
         isHistoryLoaded={isHistoryLoaded}
         suppressWelcome={clearedTabIds.has(activeTabId)}
+        pendingPairingCount={pendingPairingCount}
+      />
+      <SystemSettings
+        isOpen={areSettingsOpen}
+        onOpen={() => setAreSettingsOpen(true)}
+        onClose={() => setAreSettingsOpen(false)}
+        activeTabId={activeTabId}
         pendingPairingCount={pendingPairingCount}
       />
       <GlobalToastHost />

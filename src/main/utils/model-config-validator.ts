@@ -1,4 +1,4 @@
-import { MAX_MODEL_PROFILES } from '#main/database/profiles/model-config.ts'
+import { MAX_MODEL_PROFILES } from '#shared/constants/app-info.ts'
 import {
   getContextWindowFromModelId,
   getMaxTokensFromModelId,

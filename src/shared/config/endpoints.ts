@@ -12,6 +12,10 @@ export const KORVANE_GATEWAY_ORIGIN = `https://${KORVANE_GATEWAY_HOST}`
 export const KORVANE_IMAGE_GATEWAY_ORIGIN = `https://images.${KORVANE_DOMAIN}`
 /** Where users look after their accounts at the hosted gateway. */
 export const KORVANE_WEBSITE_ORIGIN = `https://www.${KORVANE_DOMAIN}`
+/** Where the maker answers questions, in WeChat too. The settings show it as a QR code. */
+export const KORVANE_CONTACT_URL = `${KORVANE_WEBSITE_ORIGIN}/contact`
+/** Where users of Qwen look after their keys. */
+export const QWEN_CONSOLE_URL = 'https://bailian.console.aliyun.com'
 
 export const ANTHROPIC_ORIGIN = 'https://api.anthropic.com'
 export const OPENAI_ORIGIN = 'https://api.openai.com'

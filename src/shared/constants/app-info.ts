@@ -6,3 +6,4 @@ export const APP_VERSION = packageJson.version
 export const KORVANE_USER_AGENT = `korvane/${APP_VERSION}`
 
 export const MAX_TABS = 1000
+export const MAX_MODEL_PROFILES = 10

@@ -1,6 +1,7 @@
 import type { Database } from '#main/database/database.ts'
 import { replaceRow } from '#main/database/replace-row.ts'
 import { PROVIDER_PRESETS } from '#shared/config/provider-presets.ts'
+import { MAX_MODEL_PROFILES } from '#shared/constants/app-info.ts'
 import { createLogger } from '#shared/utils/logger.ts'
 import type {
   ModelApiType,
@@ -20,7 +21,6 @@ import {
 
 const logger = createLogger('SystemConfigStore')
 
-export const MAX_MODEL_PROFILES = 10
 /** The profile made from a single configuration or from the environment. */
 export const DEFAULT_PROFILE_ID = 'default'
 

@@ -5,12 +5,12 @@ import {
   clearModelConfigCache,
   DEFAULT_PROFILE_ID,
   getUnprofiledModelConfig,
-  MAX_MODEL_PROFILES,
   normalizeKorvaneResponsesConfig,
   readModelConfigProfiles,
   saveModelConfigProfile,
   writeModelConfigProfiles,
 } from '#main/database/profiles/model-config.ts'
+import { MAX_MODEL_PROFILES } from '#shared/constants/app-info.ts'
 import {
   getContextWindowFromModelId,
   getMaxTokensFromModelId,

@@ -1,0 +1,58 @@
+import { Cpu, CreditCard, Keyboard, type LucideIcon } from 'lucide-react'
+import type { ReactNode } from 'react'
+import { ModelConfig } from '#renderer/components/settings/model/ModelConfig.tsx'
+import { Subscription } from '#renderer/components/settings/subscription/Subscription.tsx'
+import { ShortcutSettings } from '#renderer/components/shortcuts/ShortcutSettings.tsx'
+
+export type SettingsTab =
+  | 'quickstart'
+  | 'model'
+  | 'environment'
+  | 'tools'
+  | 'mcp'
+  | 'workspace'
+  | 'connectors'
+  | 'version'
+  | 'token-usage'
+  | 'shortcuts'
+  | 'subscription'
+
+/** What a page gets from the dialog. */
+export interface SettingsPageContext {
+  /** The agent on screen. */
+  activeTabId: string
+}
+
+export interface SettingsPage {
+  tab: SettingsTab
+  /** A key of the page's texts. */
+  title: string
+  icon: LucideIcon
+  /** Opens the page by keys. */
+  command?: { id: string; payload?: unknown }
+  render: (context: SettingsPageContext) => ReactNode
+}
+
+/** The pages of the settings, in the order of their list. */
+export const SETTINGS_PAGES: readonly SettingsPage[] = [
+  {
+    tab: 'model',
+    title: 'settings.model',
+    icon: Cpu,
+    command: { id: 'app.settings.open', payload: { tab: 'model' } },
+    render: ({ activeTabId }) => <ModelConfig tabId={activeTabId} />,
+  },
+  {
+    tab: 'shortcuts',
+    title: 'settings.shortcuts',
+    icon: Keyboard,
+    command: { id: 'app.shortcuts.open' },
+    render: () => <ShortcutSettings />,
+  },
+  {
+    tab: 'subscription',
+    title: 'settings.subscription',
+    icon: CreditCard,
+    render: () => <Subscription />,
+  },
+]
