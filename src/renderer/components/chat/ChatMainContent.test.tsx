@@ -27,6 +27,8 @@ beforeEach(() => {
       tellStatus = listener
       return () => {}
     },
+    getTabReplyMode: async () => ({ success: true, replyMode: 'direct' }),
+    connectorDirectReply: async () => ({ success: false, error: 'offline' }),
     deleteMessageRound: async (_, roundN) => ({ success: true, deletedCount, roundN }),
   }
   // What the composer asks for is its own affair.
@@ -116,6 +118,19 @@ it('tells what the answer is doing, retries it, and sends nothing while the hist
   await tell('migrating-history')
   expect(page.text()).toContain('历史记录新格式转换中...')
   expect(document.querySelector('textarea')?.disabled).toBe(true)
+})
+
+it('tells when a direct reply did not reach the customer', async () => {
+  const toasts: unknown[] = []
+  onTestFinished(subscribeToasts((toast) => toasts.push('text' in toast && toast.text)))
+  const log = vi.spyOn(console, 'error').mockImplementation(() => {})
+  onTestFinished(() => log.mockRestore())
+  const { page, onSendMessage } = await renderContent({ type: 'connector', connectorId: 'smart-kf' })
+  await page.fill('消息', 'On its way')
+  page.control('消息').focus()
+  await page.press('Enter')
+  expect(onSendMessage).not.toHaveBeenCalled()
+  expect(toasts).toEqual(['直接回复失败：offline'])
 })
 
 it('deletes a round that the user confirms, and shows what came of it', async () => {

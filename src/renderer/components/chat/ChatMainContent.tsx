@@ -90,8 +90,9 @@ export function ChatMainContent({
   const input = useRef<MessageInputHandle>(null)
   const { isDragging, dropHandlers } = useChatFileDrop((files) => input.current?.handleDroppedFiles(files))
   const isReady = isHistoryLoaded && !isLocked && !loading.isMigratingHistory
+  // biome-ignore lint/correctness/useExhaustiveDependencies: whoever opens a tab wants to write to its agent.
   useEffect(() => {
-    if (!isReady || !activeTabId) return
+    if (!isReady) return
     const timer = setTimeout(() => scroll.isPinned || input.current?.focus(), FOCUS_DELAY)
     return () => clearTimeout(timer)
   }, [isReady, activeTabId, scroll])

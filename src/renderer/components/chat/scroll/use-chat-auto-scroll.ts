@@ -9,7 +9,7 @@ import { adjustDisplayWindow, type DisplayWindow, PAGE_SIZE } from './display-wi
 /** Older messages are wanted when the view is so near to the top, in pixels. */
 const NEAR_TOP = 100
 /** Older messages are drawn for so many milliseconds at a time: typing and streaming go on in between. */
-const DRAWING_TIME = 25
+const DRAWING_TIME = 16
 
 export interface ChatAutoScroll {
   scroll: ConversationScroll
@@ -31,7 +31,7 @@ export function useChatAutoScroll(tabId: string, messages: ChatMessage[]): ChatA
     tabId,
     messages,
     isFollowing: scroll.isFollowing,
-    firstDrawn: drawingSpeed.current,
+    firstDrawn: Math.ceil(drawingSpeed.current / 2),
   })
   if (!isSameWindow(shown, stored)) setStored(shown)
   const { displayCount, firstId } = shown
@@ -56,7 +56,7 @@ export function useChatAutoScroll(tabId: string, messages: ChatMessage[]): ChatA
     const next = Math.max(firstIndex - drawingSpeed.current, hiddenCount)
     flushSync(() => setStored({ ...shown, firstId: messages[next]?.id }))
     const speed = ((firstIndex - next) * DRAWING_TIME) / (performance.now() - start)
-    drawingSpeed.current = Math.round(Math.min(Math.max(speed, 2), 2 * drawingSpeed.current, PAGE_SIZE))
+    drawingSpeed.current = Math.round(Math.min(Math.max(speed, 1), 2 * drawingSpeed.current, PAGE_SIZE))
   })
   // biome-ignore lint/correctness/useExhaustiveDependencies: some more in each frame.
   useEffect(() => {
