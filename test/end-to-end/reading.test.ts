@@ -31,7 +31,8 @@ beforeEach(async () => {
     { id: 'tab-1', title: 'Release notes', messages: makeRounds(1) },
   ])
   await page.goto(server.resolvedUrls!.local[0]!)
-  await page.getByText('Answer 40').waitFor()
+  // The oldest message that is drawn at first.
+  await page.getByText('Question 31', { exact: true }).waitFor({ state: 'attached' })
 })
 
 afterEach(async () => {
@@ -98,12 +99,15 @@ it('follows the newest text until the user reads elsewhere or opens a menu', asy
   await waitForGrowth()
   await expect.poll(async () => (await measure()).belowView).toBeLessThan(1)
 
-  await page.mouse.click(700, 300, { button: 'right' })
+  // Selected text has a menu.
+  await page.mouse.dblclick(500, 300)
+  await page.mouse.click(500, 300, { button: 'right' })
+  await page.getByRole('menu').waitFor()
   const pinned = await measure()
   await page.mouse.wheel(0, -40)
   await waitForGrowth()
   expect((await measure()).top).toBe(pinned.top)
-  await page.mouse.click(700, 300)
+  await page.keyboard.press('Escape')
   await expect.poll(async () => (await measure()).belowView).toBeLessThan(1)
 })
 

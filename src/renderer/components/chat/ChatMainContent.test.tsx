@@ -19,7 +19,7 @@ beforeEach(() => {
   const functions: Partial<KorvaneBridge> = {
     getTabAgentName: async () => ({
       success: true,
-      agentName: 'Scout',
+      agentName: 'Korvane',
       userName: 'user',
       userNameCustomized: false,
     }),
@@ -41,6 +41,7 @@ const makeTab = (fields: Partial<AgentTab>) =>
   toAgentTabSummary({
     id: 'tab-1',
     title: 'Reports',
+    agentName: 'Scout',
     messages: [],
     isLoading: false,
     createdAt: 1,
@@ -74,6 +75,7 @@ async function renderContent(tab: Partial<AgentTab>, fields: Partial<ChatMainCon
           onSendMessage={onSendMessage}
           onMessagesReplace={onMessagesReplace}
           onRecentAgentSelect={() => {}}
+          onOpenTabContextMenu={() => {}}
           {...fields}
         />
       </ConfirmProvider>

@@ -21,10 +21,10 @@ import { useChatAutoScroll } from './scroll/use-chat-auto-scroll.ts'
 import { useContextMenuScrollLock } from './scroll/use-context-menu-scroll-lock.ts'
 import { SearchBar } from './search/SearchBar.tsx'
 import { useChatFileDrop } from './use-chat-file-drop.ts'
-import { useConversationNames } from './use-conversation-names.ts'
 import { isCustomerServiceTab, useCustomerReplies } from './use-customer-replies.ts'
 import { useLoadingStatus } from './use-loading-status.ts'
 import { useRoundDeletion } from './use-round-deletion.ts'
+import { useUserName } from './use-user-name.ts'
 import './chat-main-content.css'
 
 const TEXTS = {
@@ -50,7 +50,7 @@ export interface ChatMainContentProps {
   onSendMessage: SendMessage
   onMessagesReplace: (tabId: string, update: MessagesUpdate) => void
   onRecentAgentSelect: (tabId: string) => void
-  onOpenTabContextMenu?: (event: MouseEvent<HTMLElement>) => void
+  onOpenTabContextMenu: (event: MouseEvent<HTMLElement>) => void
 }
 
 /** One agent: its name, its conversation, and the field to write to it. */
@@ -73,7 +73,8 @@ export function ChatMainContent({
   const language = useLanguage()
   const texts = TEXTS[language]
   const currentTab = tabs.find(({ id }) => id === activeTabId)
-  const { agentName, userName } = useConversationNames(activeTabId)
+  const agentName = currentTab?.agentName || 'Korvane'
+  const userName = useUserName(activeTabId)
   const loading = useLoadingStatus(activeTabId)
   const customer = useCustomerReplies(currentTab)
 

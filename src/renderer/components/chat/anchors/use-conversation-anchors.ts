@@ -39,12 +39,17 @@ export function useConversationAnchors(
   )
 
   const [readId, setReadId] = useState<string>()
+  /** The turn that the user wants to see, until it is drawn. */
+  const [awaitedId, setAwaitedId] = useState<string>()
   // Near the end of the conversation a turn can't come to the top. It counts as read all the same.
   const jumpedToId = useRef<string>(undefined)
   useEffect(
     () =>
       scroll.moved.add((byUser) => {
-        if (byUser) jumpedToId.current = undefined
+        if (byUser) {
+          jumpedToId.current = undefined
+          setAwaitedId(undefined)
+        }
         setReadId(jumpedToId.current ?? findReadAnchor(scroll))
       }),
     [scroll],
@@ -58,12 +63,12 @@ export function useConversationAnchors(
     setAwaitedId(anchorId)
     showMessages(messages.length - index)
   })
-  const [awaitedId, setAwaitedId] = useState<string>()
   // biome-ignore lint/correctness/useExhaustiveDependencies: older messages are drawn until the turn is there.
   useLayoutEffect(() => {
+    if (!awaitedId) return
     const target = findTargets(scroll).find((element) => getAnchorId(element) === awaitedId)
+    if (target || !anchors.some(({ id }) => id === awaitedId)) setAwaitedId(undefined)
     if (!target) return
-    setAwaitedId(undefined)
     scroll.showAtTop(target, JUMP_DISTANCE)
     if (matchMedia('(prefers-reduced-motion: reduce)').matches) return
     target.animate({ backgroundColor: ['var(--accent-soft)', 'transparent'] }, ARRIVAL)

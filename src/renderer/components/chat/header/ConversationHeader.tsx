@@ -44,7 +44,7 @@ interface ConversationHeaderProps {
   /** Pairing requests that wait for an answer. */
   pendingPairingCount: number
   onRecentAgentSelect: (tabId: string) => void
-  onOpenTabContextMenu?: (event: MouseEvent<HTMLElement>) => void
+  onOpenTabContextMenu: (event: MouseEvent<HTMLElement>) => void
 }
 
 export function ConversationHeader({
@@ -65,18 +65,12 @@ export function ConversationHeader({
         activeTabId={activeTabId}
         onSelect={onRecentAgentSelect}
       />
-      {onOpenTabContextMenu && (
-        <IconButton
-          icon={Ellipsis}
-          label={texts.agentMenu}
-          aria-haspopup="menu"
-          onClick={(event) => {
-            event.preventDefault()
-            event.stopPropagation()
-            onOpenTabContextMenu(event)
-          }}
-        />
-      )}
+      <IconButton
+        icon={Ellipsis}
+        label={texts.agentMenu}
+        aria-haspopup="menu"
+        onClick={onOpenTabContextMenu}
+      />
       <span className="grow" />
       <CommandButton command="skill.open" icon={SkillGlyph} label={texts.skills} />
       <CommandButton command="task.open" icon={ScheduledTaskGlyph} label={texts.tasks} />

@@ -101,6 +101,7 @@ export class ConversationScroll {
   }
 
   unpin(): void {
+    if (!this.isPinned) return
     this.#pinnedTop = undefined
     this.#container?.removeEventListener('wheel', preventDefault)
     if (this.#isFollowing) this.follow()

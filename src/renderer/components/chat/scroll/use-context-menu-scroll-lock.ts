@@ -10,33 +10,43 @@ const SECONDARY_BUTTON = 2
 export function useContextMenuScrollLock(scroll: ConversationScroll): void {
   useEffect(() => {
     let timer: ReturnType<typeof setTimeout> | undefined
+    /** Menus of the page tell when they open and close, the system's own don't. */
+    let isPageMenuOpen = false
     const lock = () => {
       clearTimeout(timer)
       scroll.pin()
     }
     const release = () => {
-      if (!scroll.isPinned) return
+      if (!scroll.isPinned || isPageMenuOpen) return
       clearTimeout(timer)
       timer = setTimeout(() => scroll.unpin(), RELEASE_DELAY)
-    }
-    // The page's menus tell when they close, the system's only by what the user does next.
-    const releaseOutside = ({ target }: Event) => {
-      if (!(target instanceof Element && target.closest('[role=menu]'))) release()
     }
 
     const end = new AbortController()
     const options = { capture: true, signal: end.signal }
-    window.addEventListener('contextmenu', ({ target }) => scroll.contains(target) && lock(), options)
     window.addEventListener(
       'pointerdown',
+      ({ button, target }) => (button === SECONDARY_BUTTON && scroll.contains(target) ? lock() : release()),
+      options,
+    )
+    window.addEventListener(
+      'contextmenu',
       (event) => {
-        if (event.button === SECONDARY_BUTTON && scroll.contains(event.target)) lock()
-        else releaseOutside(event)
+        if (!scroll.contains(event.target)) return
+        lock()
+        // The page may have kept the system's menu away and have none of its own to show.
+        setTimeout(() => event.defaultPrevented && release())
       },
       options,
     )
-    for (const name of ['click', 'keydown']) window.addEventListener(name, releaseOutside, options)
-    const endMenus = onPageEvent('korvane:file-context-menu-state', ({ open }) => (open ? lock() : release()))
+    for (const name of ['click', 'keydown']) window.addEventListener(name, release, options)
+    // Who turns the wheel sees no menu any more.
+    window.addEventListener('wheel', () => isPageMenuOpen || scroll.unpin(), { ...options, passive: true })
+    const endMenus = onPageEvent('korvane:file-context-menu-state', ({ open }) => {
+      isPageMenuOpen = open
+      if (open) lock()
+      else release()
+    })
     return () => {
       end.abort()
       endMenus()
