@@ -8,7 +8,7 @@ import {
 } from '#shared/agent-api/agent-groups.ts'
 import type { AgentTab } from '#types/agent-tab.ts'
 import { createApiAgent, isApiCreated } from './created-agents.ts'
-import { AgentApiError, toAgentApiError } from './errors.ts'
+import { AgentApiError } from './errors.ts'
 import { readTrimmed } from './message-request.ts'
 import { log, type RequestLogContext } from './request-log.ts'
 
@@ -157,11 +157,7 @@ export async function handleStopAgent(body: unknown, context: RequestLogContext,
   if (!agent) {
     throw new AgentApiError('AGENT_NOT_FOUND', `智能体不存在: ${agentName || agentId || MAIN_AGENT_ID}`)
   }
-  try {
-    await service.stopGeneration(agent.id)
-  } catch (error) {
-    throw toAgentApiError(error, 'AGENT_ERROR')
-  }
+  await service.stopGeneration(agent.id)
   const target = agentName ? 'agentName' : agentId ? 'agentId' : 'default'
   log(context, `✅ stopped agentId=${agent.id} agentName=${agent.title} target=${target}`)
   return { agentId: agent.id, agentName: agent.title, stopped: true }

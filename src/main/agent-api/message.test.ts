@@ -1,53 +1,20 @@
 import { writeFileSync } from 'node:fs'
 import path from 'node:path'
 import OpenAI from 'openai'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { ToolLoader } from '#main/tools/registry/tool-loader.ts'
+import { startAgentApi } from '#test/support/agent-api.ts'
 import { provideTemporaryHome } from '#test/support/config-store.ts'
-import { startGateway } from '#test/support/gateway.ts'
 import type { ScriptedAnswer } from '#test/support/model-server-script.ts'
-import { getAgentApiInfo, startAgentApiServer, stopAgentApiServer } from './server.ts'
+
+import { stopAgentApiServer } from './server.ts'
 
 const home = provideTemporaryHome()
 
 beforeEach(() => {
   for (const method of ['log', 'warn', 'error'] as const) vi.spyOn(console, method).mockReturnValue()
   vi.spyOn(ToolLoader.prototype, 'loadAllTools').mockResolvedValue([])
-  vi.stubEnv('KORVANE_AGENT_API_PORT', '0')
 })
-afterEach(stopAgentApiServer)
-
-async function startApi(script: ScriptedAnswer[]) {
-  const host = await startGateway(script)
-  startAgentApiServer(host.gateway)
-  await vi.waitFor(() => expect(getAgentApiInfo().running).toBe(true))
-  const { baseUrl, token } = getAgentApiInfo()
-  const post = (route: string, body: object, signal?: AbortSignal) =>
-    fetch(`${baseUrl}/v1/${route}`, {
-      method: 'POST',
-      headers: { Authorization: `Bearer ${token}`, 'Content-Type': 'application/json' },
-      body: JSON.stringify(body),
-      signal,
-    })
-  return {
-    ...host,
-    post,
-    send: async (body: object) => (await post('message', body)).json() as Promise<{ agentId: string }>,
-    stream: async (body: object) => readEvents(await post('message', { stream: true, ...body })),
-    client: new OpenAI({ baseURL: `${baseUrl}/v1`, apiKey: token, maxRetries: 0 }),
-    untilRequested: (count: number) => vi.waitFor(() => expect(host.server.requests).toHaveLength(count)),
-    async [Symbol.asyncDispose]() {
-      stopAgentApiServer()
-      await host[Symbol.asyncDispose]()
-    },
-  }
-}
-
-async function readEvents(response: Response) {
-  const blocks = (await response.text()).split('\n\n').filter((block) => block.startsWith('data: '))
-  expect(blocks.pop()).toBe('data: [DONE]')
-  return blocks.map((block) => JSON.parse(block.slice('data: '.length)))
-}
 
 const holdBack = () => {
   const { promise, resolve } = Promise.withResolvers<void>()
@@ -57,9 +24,14 @@ const holdBack = () => {
 test('a caller gets the reply of the agent, which is made when none bears the name', async () => {
   const file = path.join(home.folder, 'report.md')
   writeFileSync(file, '')
-  await using api = await startApi([[`Here: ~/report.md and ~/none.md`], ['Again.']])
+  await using api = await startAgentApi([[`Here: ~/report.md and ~/none.md`], ['Again.']])
   const metadata = { task: 7 }
-  const first = await api.send({ message: 'Write', agentName: 'Ada', groupName: ' Staff ', metadata })
+  const first = await api.post('message', {
+    message: 'Write',
+    agentName: 'Ada',
+    groupName: ' Staff ',
+    metadata,
+  })
   expect(first).toMatchObject({
     success: true,
     agentName: 'Ada',
@@ -78,7 +50,12 @@ test('a caller gets the reply of the agent, which is made when none bears the na
     { path: 'file:///etc' },
     { path: 'gone' },
   ]
-  const second = await api.send({ message: 'Again', agentId: first.agentId, groupName: 'Other', files })
+  const second = await api.post('message', {
+    message: 'Again',
+    agentId: first.agentId,
+    groupName: 'Other',
+    files,
+  })
   expect(second).toMatchObject({ reply: 'Again.', created: false, apiCreated: true })
   expect(second).not.toHaveProperty('groupName')
   expect(JSON.stringify(api.server.requests[1]?.body)).toContain(
@@ -88,7 +65,7 @@ test('a caller gets the reply of the agent, which is made when none bears the na
 
 test('each caller gets the answer to its own message, whatever else the agent is asked', async () => {
   const [window, stopped] = [holdBack(), holdBack()]
-  await using api = await startApi([
+  await using api = await startAgentApi([
     ['to the ', window.step, 'window'],
     ['to the caller'],
     ['to the follower'],
@@ -97,7 +74,7 @@ test('each caller gets the answer to its own message, whatever else the agent is
   ])
   void api.gateway.handleSendMessage('From the window', 'default', 'From the window')
   await api.untilRequested(1)
-  const reply = api.send({ message: 'Caller' })
+  const reply = api.post('message', { message: 'Caller' })
   const events = api.stream({ message: 'Follower' })
   await vi.waitFor(() => expect(console.log).toHaveBeenCalledWith(expect.stringContaining('队列长度: 2')))
   window.release()
@@ -105,16 +82,16 @@ test('each caller gets the answer to its own message, whatever else the agent is
   const pieces = (await events).filter(({ type }) => type === 'message:stream')
   expect(pieces.map(({ content }) => content).join('')).toBe('to the follower')
 
-  const interrupted = api.send({ message: 'Stop this' })
+  const interrupted = api.post('message', { message: 'Stop this' })
   await api.untilRequested(4)
-  const next = api.post('stop', {}).then(() => api.send({ message: 'Next' }))
+  const next = api.post('stop', {}).then(() => api.post('message', { message: 'Next' }))
   expect(await interrupted).toMatchObject({ status: 'done' })
   expect(await next).toMatchObject({ reply: 'to the next' })
   stopped.release()
 })
 
 test("OpenAI's own client talks to agents", async () => {
-  await using api = await startApi([
+  await using api = await startAgentApi([
     ['Hello ', 'you'],
     ['One ', 'two'],
     ['never', { wait: 60_000 }],
@@ -148,4 +125,63 @@ test("OpenAI's own client talks to agents", async () => {
     new OpenAI({ baseURL: api.client.baseURL, apiKey: 'wrong', maxRetries: 0 }).models.list(),
   ).rejects.toThrow('401')
   expect((await api.client.models.list()).data[0]).toMatchObject({ id: 'auto', owned_by: 'korvane' })
+})
+
+const endless: ScriptedAnswer = ['never', { wait: 60_000 }]
+
+test('a streamed run shows its steps and its end, and a failure is an event', async () => {
+  await using api = await startAgentApi([
+    ['Two  ', 'words '],
+    ['never', { wait: 60_000 }],
+  ])
+  const events = await api.stream({ message: 'Hi', agentName: 'Ada' })
+  expect(events[0]).toMatchObject({ type: 'message:start', agentName: 'Ada', status: 'streaming' })
+  expect(events.map(({ content = '' }) => content).join('')).toBe('Two  words ')
+  expect(events.at(-1)).toMatchObject({
+    type: 'message:stream',
+    done: true,
+    streamRequestId: events[0]?.requestId,
+  })
+
+  expect(await api.stream({ message: 'Hi', agentId: 'none' })).toMatchObject([
+    { type: 'message:error', errorCode: 'AGENT_NOT_FOUND', error: '未找到 agentId: none' },
+  ])
+  const late = await api.stream({ message: 'Hi', timeout: 10 })
+  expect(late.at(-1)).toMatchObject({ errorCode: 'TIMEOUT', error: '等待回复超时（1秒）' })
+
+  const open = api.stream({ message: 'Wait', agentName: 'Ada' })
+  await api.untilRequested(3)
+  stopAgentApiServer()
+  expect((await open).at(-1)).toMatchObject({ errorCode: 'AGENT_ERROR', error: 'Korvane 流服务已关闭' })
+})
+
+test('who does not wait tells the agent how to call back', async () => {
+  await using api = await startAgentApi([['Done']])
+  const callback = {
+    callbackUrl: 'http://127.0.0.1:1/done',
+    callbackReadme: ' POST it ',
+    metadata: { id: 1 },
+  }
+  expect(await api.post('message', { message: 'Work', waitReply: false, ...callback })).toMatchObject({
+    status: 'queued',
+    metadata: { id: 1 },
+  })
+  const [{ content } = {}] = (await api.gateway.getSessionManager()?.loadRecentMessages('default')) ?? []
+  expect(content).toContain('Work\n---\n\n【异步任务回调说明 — 完成任务后必须执行】')
+  expect(content).toContain('（callbackUrl）：http://127.0.0.1:1/done\n任务标识（metadata）：{"id":1}\n')
+  expect(content).toContain('```\nPOST it\n```')
+  expect(api.getEvents('message:stream')).toContainEqual(
+    expect.objectContaining({ role: 'user', content: 'Work' }),
+  )
+})
+
+test('a refusal reaches the caller, though the message has no run', async () => {
+  await using api = await startAgentApi()
+  vi.spyOn(api.gateway, 'handleSendMessage').mockImplementation(async () => {
+    api.gateway.emit('message_error', { error: 'Nothing left', sessionId: 'default' })
+  })
+  expect(await api.post('message', { message: 'Hi' })).toMatchObject({
+    errorCode: 'AGENT_ERROR',
+    error: 'Nothing left',
+  })
 })

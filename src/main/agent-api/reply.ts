@@ -1,3 +1,4 @@
+import { getTerminalTaskFailure } from '#shared/utils/terminal-failure.ts'
 import { AgentApiError } from './errors.ts'
 import type { RequestEvent } from './request-stream.ts'
 
@@ -24,7 +25,11 @@ export function collectReply() {
     reply.messageId = event.messageId
     reply.content += event.content
     reply.totalDuration = event.totalDuration
-    if (event.done) resolve(reply)
+    if (!event.done) return
+    // For people it stands in the text; programs look at the status.
+    const failure = getTerminalTaskFailure(reply.content)
+    if (failure) reject(new AgentApiError('AGENT_ERROR', failure))
+    else resolve(reply)
   }
   return { promise, take, fail: reject }
 }

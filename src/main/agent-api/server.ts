@@ -1,6 +1,6 @@
 import { createServer, type Server } from 'node:http'
 import type { AddressInfo } from 'node:net'
-import express, { type RequestHandler } from 'express'
+import express, { type ErrorRequestHandler, type RequestHandler } from 'express'
 import { createSlot } from '#main/base/slot.ts'
 import type { Gateway } from '#main/gateway/gateway.ts'
 import { GatewayService } from '#main/gateway-service/gateway-service.ts'
@@ -10,7 +10,8 @@ import { getErrorMessage } from '#shared/utils/errors.ts'
 import { createLogger } from '#shared/utils/logger.ts'
 import type { AgentApiInfo } from '#types/operations/agent-api.ts'
 import { AgentApiRequestStreamManager } from './request-stream.ts'
-import { createAgentApiRouter, requireToken } from './router.ts'
+import { identifyRequests, requireToken } from './respond.ts'
+import { createAgentApiRouter } from './router.ts'
 import { getTokenFile, initializeAgentApiTokenFile, readCurrentToken } from './token.ts'
 
 const logger = createLogger('AgentAPI')
@@ -40,8 +41,7 @@ export function startAgentApiServer(gateway: Gateway): void {
     logPrefix: 'AgentAPI:Stream:Desktop',
   })
   const app = express()
-  // Otherwise failures would show their stack.
-  app.set('env', 'production').disable('x-powered-by').disable('etag')
+  app.disable('x-powered-by').disable('etag')
   app.use(refuseForeignPages, express.json({ limit: BODY_LIMIT }))
   app.get('/favicon.ico', (_request, response) => {
     response.status(204).end()
@@ -69,7 +69,9 @@ export function startAgentApiServer(gateway: Gateway): void {
       },
     }),
   )
-  app.use(requireToken({}))
+  // Without the token nobody learns what there isn't.
+  app.use(identifyRequests(), requireToken)
+  app.use(answerUnreadable)
 
   const server = createServer(app)
   running.set({ server, streams })
@@ -111,6 +113,13 @@ function getBaseUrl(): string {
 function getPort(): number {
   const address = running.get()?.server.address() as AddressInfo | null | undefined
   return address?.port ?? Number(process.env.KORVANE_AGENT_API_PORT || AGENT_API_PORT)
+}
+
+/** Without it, the log would get the whole body, and the caller the stack. */
+const answerUnreadable: ErrorRequestHandler = (error, _request, response, _next) => {
+  const status = Number(error.status) || 500
+  logger.info(`❌ ${status} ${error.type ?? getErrorMessage(error)}`)
+  response.sendStatus(status)
 }
 
 /**

@@ -7,7 +7,7 @@ import { createLogger } from '#shared/utils/logger.ts'
 
 const logger = createLogger('AgentAPI')
 
-export const AGENT_API_TOKEN_ENV = 'AGENT_API_TOKEN'
+const AGENT_API_TOKEN_ENV = 'AGENT_API_TOKEN'
 
 /** The only place of the token: whoever may read this file may use the API. */
 export function getTokenFile(): string {
@@ -19,6 +19,8 @@ export function initializeAgentApiTokenFile(tokenFile = getTokenFile()): {
   source: 'environment' | 'existing-file' | 'generated'
 } {
   const given = process.env[AGENT_API_TOKEN_ENV]?.trim()
+  // The commands of agents inherit the environment.
+  delete process.env[AGENT_API_TOKEN_ENV]
   if (given) {
     writeToken(tokenFile, given)
     logger.info('🔑 已从 AGENT_API_TOKEN 同步 token:', tokenFile)
