@@ -130,10 +130,7 @@ test("OpenAI's own client talks to agents", async () => {
 const endless: ScriptedAnswer = ['never', { wait: 60_000 }]
 
 test('a streamed run shows its steps and its end, and a failure is an event', async () => {
-  await using api = await startAgentApi([
-    ['Two  ', 'words '],
-    ['never', { wait: 60_000 }],
-  ])
+  await using api = await startAgentApi([['Two  ', 'words '], endless, endless])
   const events = await api.stream({ message: 'Hi', agentName: 'Ada' })
   expect(events[0]).toMatchObject({ type: 'message:start', agentName: 'Ada', status: 'streaming' })
   expect(events.map(({ content = '' }) => content).join('')).toBe('Two  words ')
