@@ -1,4 +1,4 @@
-import { type KeyboardEvent, memo, useEffect, useImperativeHandle, useRef } from 'react'
+import { type KeyboardEvent, memo, useEffect, useImperativeHandle, useLayoutEffect, useRef } from 'react'
 import { getFileName } from '#renderer/agent-files/agent-file-path.ts'
 import { isDesktopMode } from '#renderer/client/host.ts'
 import { useConfirm } from '#renderer/components/ConfirmDialog/use-confirm.ts'
@@ -78,6 +78,11 @@ export const MessageInput = memo(function MessageInput({
   const commands = useCommandExecutor()
   const stopShortcut = useShortcutLabel('chat.stop')
   const confirm = useConfirm()
+
+  // As `value` it would be written into the markup, too, which takes long for long texts.
+  useLayoutEffect(() => {
+    if (field.current && field.current.value !== draft.text) field.current.value = draft.text
+  }, [draft.text])
 
   const focus = () => field.current?.focus()
   const dropFiles = (files: FileList | File[]) => void addFiles(selectDroppedFiles([...files], draft))
@@ -189,7 +194,6 @@ export const MessageInput = memo(function MessageInput({
         aria-autocomplete="list"
         aria-controls={open && SUGGESTION_MENU_ID}
         aria-activedescendant={open?.items.length ? getSuggestionId(open.selectedIndex) : undefined}
-        value={draft.text}
         onChange={(event) => {
           changeComposerDraft(tabId, { text: event.target.value })
           followCaret(event)
