@@ -1,6 +1,6 @@
 // How the page feels: the longest stretch for which it is busy, so that nothing else happens, while long conversations
-// are opened and an answer streams in; how soon a text is on the screen; what long conversations leave in memory.
-// Aims: 50 ms, two frames, and no more memory after many conversations than after a few.
+// are opened and an answer streams in; how soon a text is on the screen; what long conversations leave in memory; what a
+// key costs in a long draft. Aims: 50 ms, two frames, no more memory after many conversations than after a few, 16 ms.
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { Page } from 'playwright-core'
 import { SessionStore } from '#main/session/session-store.ts'
@@ -16,8 +16,10 @@ declare const korvane: KorvaneBridge
 const LONG_TABS = 6
 const ROUNDS = 100
 const STEPS = 60
+const AGENTS = 300
 const CHUNKS = 4000
 const CHUNKS_PER_SECOND = 200
+const LONG_DRAFT = 'A line of a long text that somebody has pasted, as people do.\n'.repeat(1650)
 const TYPED = 'What I type meanwhile appears at once. '
 
 const CODE = '```ts\nexport function add(a: number, b: number): number {\n  return a + b\n}\n```'
@@ -45,10 +47,10 @@ function createRound(roundN: number) {
   ] as const
 }
 
-/** Milliseconds of the longest task of the page meanwhile, without the time in which the machine did other things. */
-async function findLongestTask(page: Page, action: () => Promise<unknown>): Promise<number> {
+/** What the page does meanwhile, without the time in which the machine did other things. */
+async function trace(page: Page, category: string, action: () => Promise<unknown>): Promise<TraceEvent[]> {
   const browser = page.context().browser()!
-  await browser.startTracing(page, { categories: ['toplevel', '__metadata'] })
+  await browser.startTracing(page, { categories: [category, '__metadata'] })
   await action()
   const { traceEvents } = JSON.parse((await browser.stopTracing()).toString()) as {
     traceEvents: TraceEvent[]
@@ -56,10 +58,21 @@ async function findLongestTask(page: Page, action: () => Promise<unknown>): Prom
   const mainThreads = new Set(
     traceEvents.filter(({ args }) => args?.name === 'CrRendererMain').map(({ pid, tid }) => `${pid} ${tid}`),
   )
-  const times = traceEvents
-    .filter(({ name, pid, tid }) => name.endsWith('RunTask') && mainThreads.has(`${pid} ${tid}`))
-    .map(({ tdur = 0 }) => tdur / 1000)
-  return Math.max(0, ...times)
+  return traceEvents.filter(({ pid, tid }) => mainThreads.has(`${pid} ${tid}`))
+}
+
+/** In milliseconds. */
+async function findLongestTask(page: Page, action: () => Promise<unknown>): Promise<number> {
+  const events = await trace(page, 'toplevel', action)
+  const tasks = events.filter(({ name }) => name.endsWith('RunTask'))
+  return Math.max(0, ...tasks.map(({ tdur = 0 }) => tdur / 1000))
+}
+
+/** Milliseconds that each key takes until its letter stands in the text. */
+async function measureKey(page: Page, keys: string): Promise<number> {
+  const events = await trace(page, 'devtools.timeline', () => page.keyboard.type(keys, { delay: 50 }))
+  const steps = events.filter(({ args }) => /^key/.test(args?.data?.type ?? ''))
+  return steps.reduce((total, { tdur = 0 }) => total + tdur / 1000, 0) / keys.length
 }
 
 interface TraceEvent {
@@ -68,7 +81,7 @@ interface TraceEvent {
   tid: number
   /** Of the thread's own time, in microseconds. */
   tdur?: number
-  args?: { name?: string }
+  args?: { name?: string; data?: { type?: string } }
 }
 
 async function readHeapMegabytes(page: Page): Promise<number> {
@@ -175,6 +188,23 @@ try {
   report(
     `after ${LONG_TABS} long conversations, beside ${few.toFixed(0)} MB after 3`,
     `${many.toFixed(0)} MB`,
+  )
+
+  await page.evaluate(async (count) => {
+    for (let agent = 0; agent < count; agent++) await korvane.createTab(`Agent ${agent}`)
+  }, AGENTS)
+  await page.getByRole('navigation').getByText('Agent 0', { exact: true }).click()
+  await page.getByRole('textbox').fill('Tell me all')
+  await page.keyboard.press('Enter')
+  await page.evaluate(`{
+    const { set } = Object.getOwnPropertyDescriptor(HTMLTextAreaElement.prototype, 'value')
+    const field = document.querySelector('textarea')
+    set.call(field, ${JSON.stringify(LONG_DRAFT)})
+    field.dispatchEvent(new Event('input', { bubbles: true }))
+  }`)
+  report(
+    `a key in a text of 100,000 characters, among ${AGENTS} agents, while an answer streams`,
+    `${(await measureKey(page, TYPED)).toFixed(0)} ms`,
   )
 } finally {
   await server.close()

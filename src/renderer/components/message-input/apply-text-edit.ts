@@ -1,5 +1,8 @@
 import type { TextEdit } from '#renderer/state/text-edit.ts'
 
+/** The browser takes milliseconds to type each line, and more for the later ones. */
+const MAX_TYPED_LINES = 20
+
 /** Changes the field as typing does: undo takes it back, and the page hears of it. The field has the focus then. */
 export function applyTextEdit(field: HTMLTextAreaElement, { content, caret }: TextEdit): void {
   field.focus()
@@ -21,6 +24,7 @@ function typeChange(field: HTMLTextAreaElement, content: string): boolean {
     text.charCodeAt(text.length - 1 - index),
   )
   const insertion = content.slice(start, content.length - end)
+  if (insertion.split('\n').length > MAX_TYPED_LINES) return false
   field.setSelectionRange(start, value.length - end)
   return document.execCommand(insertion ? 'insertText' : 'delete', false, insertion)
 }
