@@ -1,4 +1,5 @@
 import { escapeAttribute, escapeHtml, serializeForInlineScript } from './escape-html.ts'
+import { PAGE_BASE_STYLES } from './page-base-styles.ts'
 import { README_PAGE_STYLES } from './readme/page-styles.ts'
 import { renderMarkdown } from './render-markdown.ts'
 
@@ -37,7 +38,7 @@ export function renderAgentApiReadmePage({
 <meta name="viewport" content="width=device-width, initial-scale=1">
 <meta name="description" content="Korvane Agent API 接口说明">
 <title>${escapeHtml(title)} · 接口文档</title>
-<style>${README_PAGE_STYLES}</style>
+<style>${PAGE_BASE_STYLES}${README_PAGE_STYLES}</style>
 </head>
 <body>
 <header>

@@ -1,30 +1,7 @@
-/** The look of the reference page, which has to stand alone. */
 export const README_PAGE_STYLES = `
-:root {
-  color-scheme: light dark;
-  --desk: light-dark(#e6eeed, #0c1214);
-  --paper: light-dark(#fcfefe, #161c1e);
-  --tint: light-dark(rgb(16 84 88 / 7%), rgb(190 226 232 / 7.5%));
-  --text: light-dark(#1b2528, #dfe4e4);
-  --text-2: light-dark(#465154, #b0b7b8);
-  --text-3: light-dark(#5a6568, #959e9f);
-  --line: light-dark(#dae1e1, #293133);
-  --accent: light-dark(#1b5e8c, #7bbfe8);
-  --mono: ui-monospace, "SF Mono", "Cascadia Mono", Consolas, "DejaVu Sans Mono", "PingFang SC", "Microsoft YaHei UI", "Noto Sans CJK SC", monospace;
-}
-* { box-sizing: border-box; }
-[hidden] { display: none !important; }
 html { scroll-behavior: smooth; scroll-padding-top: 76px; }
-body {
-  margin: 0;
-  background: var(--desk);
-  color: var(--text);
-  font: 15px/26px -apple-system, "Segoe UI Variable Text", "Segoe UI", Inter, "PingFang SC", "Microsoft YaHei UI", "Noto Sans CJK SC", sans-serif;
-  text-autospace: normal;
-}
+body { font-size: 15px; line-height: 26px; }
 a { color: var(--accent); text-underline-offset: 3px; }
-button, input { color: inherit; font: inherit; }
-:focus-visible { outline: 2px solid var(--accent); outline-offset: 1px; }
 
 body > header {
   position: sticky;
@@ -45,7 +22,7 @@ body > header {
   height: 32px;
   border-radius: 8px;
   background: var(--accent);
-  color: light-dark(#ffffff, #081822);
+  color: var(--on-accent);
   font-size: 13px;
   font-weight: 600;
 }
@@ -93,7 +70,7 @@ aside input {
   width: 100%;
   height: 32px;
   padding: 0 10px;
-  border: 1px solid light-dark(#b9c4c5, #414b4e);
+  border: 1px solid var(--line-strong);
   border-radius: 7px;
   background: var(--paper);
 }
@@ -144,11 +121,11 @@ main .endpoint ~ h3 { color: var(--text-3); font-size: 12px; font-weight: 500; }
   color: var(--text-2);
   font: 600 12px/20px var(--mono);
 }
-.method.get { background: light-dark(#e1f6e7, #193124); color: light-dark(#236c43, #77cd97); }
-.method.post { background: light-dark(#deeff8, #1a3242); color: var(--accent); }
-.method.delete { background: light-dark(#feebea, #3d2020); color: light-dark(#b82927, #f58e88); }
-.method.ws { background: light-dark(#fdefd3, #3a2b16); color: light-dark(#855314, #edbb6a); }
-code { font-family: var(--mono); font-size: 0.86em; font-variant-ligatures: none; }
+.method.get { background: var(--success-soft); color: var(--success); }
+.method.post { background: var(--accent-soft); color: var(--accent); }
+.method.delete { background: var(--error-soft); color: var(--error); }
+.method.ws { background: var(--warning-soft); color: var(--warning); }
+code { font-size: 0.86em; }
 main :not(pre) > code { padding: 2px 5px; border-radius: 4px; background: var(--tint); overflow-wrap: anywhere; }
 blockquote { padding: 2px 0 2px 16px; border-left: 3px solid var(--accent); color: var(--text-2); }
 hr { border: 0; border-top: 1px solid var(--line); }
