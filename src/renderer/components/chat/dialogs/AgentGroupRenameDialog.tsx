@@ -25,10 +25,9 @@ export function AgentGroupRenameDialog({ group, arrangement, onClose }: AgentGro
       title={texts.title}
       width={420}
       submitLabel={texts.save}
-      onSubmit={async () => {
-        void arrangement.changeAgentTabGroups((document) => renameAgentGroup(document, group.id, name))
-        return true
-      }}
+      onSubmit={() =>
+        arrangement.changeAgentTabGroups((document) => renameAgentGroup(document, group.id, name))
+      }
       onClose={onClose}
     >
       <input

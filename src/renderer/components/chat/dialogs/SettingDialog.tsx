@@ -11,7 +11,7 @@ const TEXTS = {
 }
 
 /** Answers false when the dialog has to stay open. Fails with a text for the user. */
-type Save = () => Promise<boolean | undefined>
+type Save = () => Promise<unknown>
 
 interface SettingDialogProps {
   layerId: string

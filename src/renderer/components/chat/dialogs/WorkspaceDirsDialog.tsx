@@ -43,8 +43,9 @@ export function WorkspaceDirsDialog({ dialog, onClose }: WorkspaceDirsDialogProp
   const texts = TEXTS[useLanguage()]
   const { tabIds, workspaceDirs, systemDirs } = dialog
   const [isCustom, setIsCustom] = useState(!!workspaceDirs?.length)
+  // The main folder, then the others.
   const [dirs, setDirs] = useState(() => {
-    const [main = '', ...extra] = workspaceDirs?.length ? workspaceDirs : workspaceDirs ? systemDirs : []
+    const [main = '', ...extra] = workspaceDirs?.length ? workspaceDirs : systemDirs
     return [main, ...extra]
   })
   const changeDir = (index: number, dir: string) => setDirs((dirs) => dirs.with(index, dir))

@@ -1,5 +1,5 @@
 import { ApiClient } from '#renderer/client/api-client.ts'
-import { getConnectorGroupKey } from '#renderer/components/chat/sidebar/sidebar-items.ts'
+import { getConnectorGroupKey, UNKNOWN_ACCOUNT } from '#renderer/components/chat/sidebar/sidebar-items.ts'
 import type { TabContextMenuRequest } from '#renderer/components/chat/sidebar/tab-context-menu-request.ts'
 import type { AgentTab } from '#renderer/state/agent-tab.ts'
 import type { Failure, Result } from '#types/operations/operation.ts'
@@ -53,8 +53,7 @@ export function getSettingTabIds(
 function findConnectorGroup(tabId: string, tabs: readonly AgentTab[]): string[] {
   const tab = tabs.find(({ id }) => id === tabId)
   const key = tab && getConnectorGroupKey(tab)
-  // Customers whose account isn't known have nothing in common.
-  if (!key || key === 'unknown') return []
+  if (!key || key === UNKNOWN_ACCOUNT) return []
   return tabs.filter((other) => getConnectorGroupKey(other) === key).map(({ id }) => id)
 }
 
@@ -111,7 +110,7 @@ async function read<Answer extends { success: boolean }>(
 export async function saveForTabs(
   tabIds: readonly string[],
   save: (tabId: string) => Promise<Result>,
-): Promise<undefined> {
+): Promise<void> {
   for (const tabId of tabIds) {
     const answer = await save(tabId)
     if (!answer.success) throw new Error(answer.error)

@@ -118,6 +118,7 @@ export const AgentSidebar = memo(function AgentSidebar(props: AgentSidebarProps)
                   onClick={() => commands.execute('agent.create')}
                 />
               )}
+              {/* Shown as soon as some part of the page carries it out. */}
               {commands.isEnabled('agent.import') && (
                 <IconButton
                   icon={Import}

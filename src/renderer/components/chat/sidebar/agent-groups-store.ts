@@ -46,7 +46,7 @@ export class AgentGroupsStore {
       if (!this.#isLoaded) await this.#read()
       const changed = change(this.#document)
       if (changed === this.#document) return
-      await save(changed)
+      await this.#save(changed)
       this.#show(change(this.#document))
     })
   }
@@ -62,9 +62,14 @@ export class AgentGroupsStore {
 
   async #saveChanges(): Promise<void> {
     if (!this.#isLoaded) await this.#read()
+    if (this.#unsaved.length > 0) await this.#save(this.#document)
+  }
+
+  /** Takes the document with all that is shown. */
+  async #save(document: AgentTabGroups): Promise<void> {
     const count = this.#unsaved.length
-    if (count === 0) return
-    await save(this.#document)
+    const answer = await ApiClient.saveAppSetting(AGENT_TAB_GROUPS_SETTING_KEY, JSON.stringify(document))
+    if (!answer.success) throw new Error(answer.error || '保存智能体分组失败')
     this.#unsaved.splice(0, count)
   }
 
@@ -78,9 +83,4 @@ export class AgentGroupsStore {
     this.#lastTask = result.catch(() => {})
     return result
   }
-}
-
-async function save(document: AgentTabGroups): Promise<void> {
-  const answer = await ApiClient.saveAppSetting(AGENT_TAB_GROUPS_SETTING_KEY, JSON.stringify(document))
-  if (!answer.success) throw new Error(answer.error || '保存智能体分组失败')
 }

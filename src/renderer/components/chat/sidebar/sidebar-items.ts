@@ -42,6 +42,8 @@ export function flattenSidebarAgents(items: readonly SidebarItem[]): AgentTab[] 
   return items.flatMap((item) => (item.type === 'normal' ? item.tab : item.tabs))
 }
 
+/** The group of customers whose account can't be told. */
+export const UNKNOWN_ACCOUNT = 'unknown'
 const CONNECTOR_GROUP_PREFIXES = ['wecom', 'feishu', 'dingtalk', 'wechat']
 
 /** Chats lie together by connector instance; those with customers by the account they wrote to. */
@@ -49,7 +51,7 @@ export function getConnectorGroupKey({
   connectorId,
   title,
 }: Pick<AgentTab, 'connectorId' | 'title'>): string | undefined {
-  if (connectorId === 'smart-kf') return /^SK-(.+?)-/.exec(title)?.[1] ?? 'unknown'
+  if (connectorId === 'smart-kf') return /^SK-(.+?)-/.exec(title)?.[1] ?? UNKNOWN_ACCOUNT
   return CONNECTOR_GROUP_PREFIXES.some((prefix) => connectorId?.startsWith(prefix)) ? connectorId : undefined
 }
 

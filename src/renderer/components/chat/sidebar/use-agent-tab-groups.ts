@@ -32,8 +32,9 @@ export interface AgentArrangement {
   saveSidebarOrder: (items: readonly SidebarItem[]) => void
 }
 
-type AgentTabGroupsOptions = Required<
-  Pick<ChatWindowProps, 'tabs' | 'activeTabId' | 'onTabClick' | 'onTabCreate' | 'onTabReorder'>
+type AgentTabGroupsOptions = Pick<
+  ChatWindowProps,
+  'tabs' | 'activeTabId' | 'onTabClick' | 'onTabCreate' | 'onTabReorder'
 >
 
 export function useAgentTabGroups({
@@ -97,8 +98,9 @@ export function useAgentTabGroups({
       const group = findAgentGroupOf(store.getDocument(), activeTabId)
       const tab = await onTabCreate()
       if (!tab) return
-      if (group)
+      if (group) {
         void store.change((document) => insertAgentIntoGroup(document, group.id, tab.id, activeTabId))
+      }
       await scrollToAgent(tab.id)
     },
   })
