@@ -4,17 +4,21 @@ import './styles/index.css'
 import { App } from './App.tsx'
 import { ConfirmProvider } from './components/ConfirmDialog/ConfirmProvider.tsx'
 import { DesktopContextMenu } from './components/DesktopContextMenu/DesktopContextMenu.tsx'
+import { ErrorBoundary } from './components/ui/ErrorBoundary.tsx'
+import { PageFailure } from './PageFailure.tsx'
 import { ShortcutProvider } from './shortcuts/ShortcutProvider.tsx'
 import { loadKeptState } from './state/kept-state.ts'
 
 await loadKeptState().catch(console.error)
 createRoot(document.getElementById('root') as HTMLElement).render(
   <StrictMode>
-    <ShortcutProvider runtime="desktop">
-      <ConfirmProvider>
-        <App />
-        <DesktopContextMenu />
-      </ConfirmProvider>
-    </ShortcutProvider>
+    <ErrorBoundary fallback={<PageFailure />}>
+      <ShortcutProvider runtime="desktop">
+        <ConfirmProvider>
+          <App />
+          <DesktopContextMenu />
+        </ConfirmProvider>
+      </ShortcutProvider>
+    </ErrorBoundary>
   </StrictMode>,
 )

@@ -159,3 +159,12 @@ it('deletes a round that the user confirms, and shows what came of it', async ()
     [{ ...dialogue[0], roundN: 2 }],
   ])
 })
+
+it('keeps the conversation when one message cannot be drawn', async () => {
+  vi.spyOn(console, 'error').mockReturnValue()
+  const step = { id: 's', toolName: { name: 'read' } as never, status: 'success' as const, timestamp: 1 }
+  const broken: ChatMessage = { ...dialogue[1]!, content: '⟦korvane-tool:s⟧', executionSteps: [step] }
+  const { page } = await renderContent({}, { messages: [dialogue[0]!, broken] })
+  expect(page.text()).toContain('Why?')
+  expect(page.text()).toContain('这条消息无法显示。')
+})
