@@ -9,6 +9,7 @@ import { AGENT_TAB_GROUPS_SETTING_KEY } from '#shared/agent-api/agent-groups.ts'
 import { startAgentApi } from '#test/support/agent-api.ts'
 import { provideTemporaryHome } from '#test/support/config-store.ts'
 import { ERROR_STATUS_MAP } from './errors.ts'
+import { serverAgentApiOptions } from './server-options.ts'
 
 const home = provideTemporaryHome()
 
@@ -191,6 +192,28 @@ test('other programs call the open tools directly', async () => {
     durationMs: expect.any(Number),
     result,
   })
+})
+
+test('the reference and the page for trying the API need no token', async () => {
+  await using api = await startAgentApi()
+  const read = async (route: string, Accept = '*/*') => {
+    const response = await fetch(`${api.baseUrl}/v1/${route}`, { headers: { Accept } })
+    expect(response.headers.get('X-Request-Id')).toMatch(/^req_/)
+    return [response.headers.get('Content-Type'), await response.text()]
+  }
+  expect(await read('readme')).toEqual(['text/plain; charset=utf-8', expect.stringContaining(api.baseUrl)])
+  const page = ['text/html; charset=utf-8', expect.stringContaining(api.baseUrl)]
+  expect(await read('readme', 'text/html')).toEqual(page)
+  expect(await read('demo')).toEqual(page)
+})
+
+test('behind a proxy, the reference names the address by which it was reached', async () => {
+  const get = (headers: Record<string, string>) => (name: string) => headers[name]
+  const infer = (headers: Record<string, string>) =>
+    serverAgentApiOptions.getBaseUrl({ protocol: 'http', get: get(headers) } as never)
+  const forwarded = { 'X-Forwarded-Proto': 'https', 'X-Forwarded-Host': '192.0.2.10:8443' }
+  expect(infer({ ...forwarded, 'X-Forwarded-Prefix': '/agents/' })).toBe('https://192.0.2.10:8443/agents')
+  expect(infer({ Host: '127.0.0.1:3018' })).toBe('http://127.0.0.1:3018')
 })
 
 test('only holders of the token get in, and no foreign page', async () => {

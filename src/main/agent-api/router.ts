@@ -15,6 +15,7 @@ import { handleAgentApiMessage } from './message.ts'
 import { handleNativeMessageStream } from './message-stream.ts'
 import { listModels } from './models.ts'
 import { handleOpenAIChatCompletion } from './openai.ts'
+import { serveDemo, serveReadme } from './pages.ts'
 import { log } from './request-log.ts'
 import { identifyRequests, requireToken, respond, respondWithFields } from './respond.ts'
 
@@ -23,6 +24,8 @@ export function createAgentApiRouter(host: AgentApiHost): Router {
   const { service, tools } = host
   const router = express.Router()
   router.use(identifyRequests(host.getClientIp))
+  router.get('/readme', serveReadme(host))
+  router.get('/demo', serveDemo(host))
   router.get('/favicon.ico', (_request, response) => {
     response.status(204).end()
   })
