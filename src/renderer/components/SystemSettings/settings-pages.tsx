@@ -1,5 +1,7 @@
 import { Cpu, CreditCard, Keyboard, type LucideIcon } from 'lucide-react'
 import type { ReactNode } from 'react'
+import { ConnectorsGlyph } from '#renderer/components/icons/glyphs.ts'
+import { AgentApiPanel } from '#renderer/components/settings/agent-api/AgentApiPanel.tsx'
 import { ModelConfig } from '#renderer/components/settings/model/ModelConfig.tsx'
 import { Subscription } from '#renderer/components/settings/subscription/Subscription.tsx'
 import { ShortcutSettings } from '#renderer/components/shortcuts/ShortcutSettings.tsx'
@@ -41,6 +43,13 @@ export const SETTINGS_PAGES: readonly SettingsPage[] = [
     icon: Cpu,
     command: { id: 'app.settings.open', payload: { tab: 'model' } },
     render: ({ activeTabId }) => <ModelConfig tabId={activeTabId} />,
+  },
+  {
+    // The chat platforms are still to come.
+    tab: 'connectors',
+    title: 'settings.connectors',
+    icon: ConnectorsGlyph,
+    render: () => <AgentApiPanel />,
   },
   {
     tab: 'shortcuts',

@@ -7,7 +7,7 @@ import { getHastText } from './hast-text.ts'
 import { MarkdownImage } from './MarkdownImage.tsx'
 
 /** Code stays plain when an update has replaced the page's files meanwhile. */
-const HighlightedCode = lazy(() =>
+export const HighlightedCode = lazy(() =>
   import('./HighlightedCode.tsx').then(
     (module) => ({ default: module.HighlightedCode }),
     () => ({ default: ({ code }: HighlightedCodeProps) => code }),
