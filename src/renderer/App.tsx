@@ -18,7 +18,9 @@ export function App() {
   const confirm = useConfirm()
   const commands = useCommandExecutor()
   const [areSettingsOpen, setAreSettingsOpen] = useState(false)
-  const [{ store, tabs, actions, stopGeneration }] = useState(() => createWorkbench(confirm, commands))
+  const [{ store, tabs, frames, actions, stopGeneration }] = useState(() =>
+    createWorkbench(confirm, commands),
+  )
   const state = useSyncExternalStore(store.subscribe, store.getState)
   const { activeTabId, clearedTabIds, messages, isHistoryLoaded, pendingPairingCount } = state
   const activeTab = getActiveTab(state)
@@ -29,7 +31,7 @@ export function App() {
     applyStoredAppearance()
     return onPageEvent('korvane-lang-change', applyStoredAppearance)
   }, [])
-  useEffect(() => followHost(store, tabs), [store, tabs])
+  useEffect(() => followHost(store, tabs, frames), [store, tabs, frames])
   useShortcutContext(
     { isGenerating, currentAgentLocked: isLocked },
     { isGenerating: false, currentAgentLocked: false },

@@ -2,6 +2,7 @@ import type { ChatWindowProps } from './components/ChatWindow/chat-window-props.
 import type { Confirm } from './components/ConfirmDialog/confirm-request.ts'
 import type { CommandExecutor } from './shortcuts/command-handler.ts'
 import { AgentTabs } from './state/workbench/agent-tabs.ts'
+import { FrameQueue } from './state/workbench/frame-queue.ts'
 import { sendChatMessage, stopChatGeneration } from './state/workbench/send-message.ts'
 import { WorkbenchStore } from './state/workbench/workbench-store.ts'
 import { showToast } from './toast/toast.ts'
@@ -9,7 +10,8 @@ import { showToast } from './toast/toast.ts'
 /** Made once for the page: what it knows, and what the user can do with it. */
 export function createWorkbench(confirm: Confirm, commands: CommandExecutor) {
   const store = new WorkbenchStore()
-  const tabs = new AgentTabs(store, {
+  const frames = new FrameQueue()
+  const tabs = new AgentTabs(store, frames, {
     alert: (message) => void confirm({ message, isNotice: true }),
     confirmClosing: ({ title }) =>
       confirm({
@@ -44,5 +46,5 @@ export function createWorkbench(confirm: Confirm, commands: CommandExecutor) {
       store.changeTabs((tab) => ({ ...tab, sortOrder: places.get(tab.id) ?? tab.sortOrder }))
     },
   } satisfies Partial<ChatWindowProps>
-  return { store, tabs, actions, stopGeneration: () => stopChatGeneration(store) }
+  return { store, tabs, frames, actions, stopGeneration: () => stopChatGeneration(store) }
 }

@@ -32,12 +32,19 @@ function take({ id, value, error, event, payload }) {
   }
 }
 
+/** Piece by piece: the browser's own `text()` keeps the page busy for 200 ms with a long conversation. */
+async function readText(file) {
+  const pieces = []
+  for await (const piece of file.stream().pipeThrough(new TextDecoderStream())) pieces.push(piece)
+  return pieces.join('')
+}
+
 inspect({
   receive: (message) => take(decode(message)),
   createFileInput: () => Object.assign(document.createElement('input'), { type: 'file', multiple: true }),
   async receiveFiles(input) {
     const [message, ...files] = input.files
-    take(decode(await message.text(), (name) => files[name]))
+    take(decode(await readText(message), (name) => files[name]))
   },
   fileOf: (id) => requests.get(id).file,
 })

@@ -5,6 +5,7 @@ import { mergeHistoryWithLive } from '#renderer/state/conversation/history-merge
 import { countUserMessages } from '#renderer/state/conversation/message-list.ts'
 import { getErrorMessage } from '#shared/utils/errors.ts'
 import { sleep } from '#shared/utils/waiting.ts'
+import type { FrameQueue } from './frame-queue.ts'
 import { MAIN_TAB_ID, type WorkbenchStore } from './workbench-store.ts'
 
 const HOST_START_PAUSE = 500
@@ -21,12 +22,14 @@ export interface TabDialogs {
 /** Opens, shows and closes agents, and fetches their conversations when they are needed. */
 export class AgentTabs {
   readonly #store: WorkbenchStore
+  readonly #frames: FrameQueue
   readonly #dialogs: TabDialogs
   /** By tab. Whoever asks meanwhile waits for the same answer. */
   readonly #historyRequests = new Map<string, Promise<void>>()
 
-  constructor(store: WorkbenchStore, dialogs: TabDialogs) {
+  constructor(store: WorkbenchStore, frames: FrameQueue, dialogs: TabDialogs) {
     this.#store = store
+    this.#frames = frames
     this.#dialogs = dialogs
   }
 
@@ -98,8 +101,15 @@ export class AgentTabs {
     if (answer.messages) this.applyLoadedHistory(tabId, answer.messages)
   }
 
-  /** `force` when the history has been replaced, so that nothing of the former one may stay. */
+  /**
+   * `force` when the history has been replaced, so that nothing of the former one may stay. Reading a long one has kept
+   * the page busy, so it is drawn in the next frame.
+   */
   applyLoadedHistory(tabId: string, history: ChatMessage[], force = false): void {
+    this.#frames.push(() => this.#mergeHistory(tabId, history, force))
+  }
+
+  #mergeHistory(tabId: string, history: ChatMessage[], force: boolean): void {
     const isGenerating = this.#store.findTab(tabId)?.isLoading === true
     const messages = this.#store.changeMessages(
       tabId,

@@ -14,7 +14,7 @@ import { StreamRevealPacer } from '#renderer/state/conversation/stream-reveal-pa
 import { notifyCustomerMessage } from '#renderer/toast/notify-customer-message.ts'
 import type { StreamEvent } from '#types/stream-event.ts'
 import type { AgentTabs } from './agent-tabs.ts'
-import { FrameQueue } from './frame-queue.ts'
+import type { FrameQueue } from './frame-queue.ts'
 import { followNotifications } from './notification-navigation.ts'
 import { createSystemMessage } from './send-message.ts'
 import { publishUpdateInfo } from './update-info.ts'
@@ -24,9 +24,8 @@ const CUSTOMER_SERVICE = 'smart-kf'
 const NEW_TAB_AGE = 60_000
 
 /** Keeps the page up to date with all that happens in the host. Answers the function that ends it. */
-export function followHost(store: WorkbenchStore, tabs: AgentTabs): () => void {
+export function followHost(store: WorkbenchStore, tabs: AgentTabs, frames: FrameQueue): () => void {
   const end = new AbortController()
-  const frames = new FrameQueue()
   const pacer = new StreamRevealPacer(handleStreamEvent)
   /** An event that names no tab is about the one that is shown. */
   const getTabId = ({ sessionId }: { sessionId?: string }) => sessionId || store.getState().activeTabId
@@ -100,7 +99,7 @@ export function followHost(store: WorkbenchStore, tabs: AgentTabs): () => void {
     ),
 
     ApiClient.onTabHistoryLoaded(({ tabId, messages, forceRefresh }) => {
-      catchUp(tabId)
+      pacer.flushSession(tabId)
       tabs.applyLoadedHistory(tabId, messages, forceRefresh === true)
     }),
     ApiClient.onTabMessagesCleared(({ tabId }) => {

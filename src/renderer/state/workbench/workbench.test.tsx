@@ -6,6 +6,7 @@ import type { KorvaneBridge } from '#types/bridge.ts'
 import type { UIMessage } from '#types/ui-message.ts'
 import { AgentTabs } from './agent-tabs.ts'
 import { followHost } from './follow-host.ts'
+import { FrameQueue } from './frame-queue.ts'
 import { sendChatMessage, stopChatGeneration } from './send-message.ts'
 import { WorkbenchStore } from './workbench-store.ts'
 
@@ -86,9 +87,10 @@ let end: () => void
 
 async function open() {
   store = new WorkbenchStore()
-  tabs = new AgentTabs(store, dialogs)
-  end = followHost(store, tabs)
-  await vi.advanceTimersByTimeAsync(0)
+  const frames = new FrameQueue()
+  tabs = new AgentTabs(store, frames, dialogs)
+  end = followHost(store, tabs, frames)
+  await nextFrame()
 }
 const shown = () => store.getState().messages.map(({ role, content }) => `${role}: ${content}`)
 const activeTab = () => store.findTab(store.getState().activeTabId)
@@ -117,7 +119,7 @@ test('the page comes back to its tab, which the host may open a little later; el
   await vi.advanceTimersByTimeAsync(500)
   expect(store.getState()).toMatchObject({ activeTabId: 'restored', isHistoryLoaded: false })
   host.tell('onTabCreated', { tab: createTab('restored') })
-  await vi.advanceTimersByTimeAsync(0)
+  await nextFrame()
   expect(shown()).toEqual(['user: old'])
   expect(store.getState().pendingPairingCount).toBe(1)
   end()
@@ -179,6 +181,7 @@ test('a history that comes during an answer waits for its next piece, unless it 
   await open()
   void send('now')
   host.tell('onTabHistoryLoaded', { tabId: 'default', messages: history })
+  await nextFrame()
   expect(shown()).toEqual(['user: now'])
   host.tell('onMessageStream', {
     sessionId: 'default',
@@ -189,6 +192,7 @@ test('a history that comes during an answer waits for its next piece, unless it 
   await nextFrame()
   expect(shown()).toEqual(['user: before', 'user: now', 'assistant: ⟦korvane-tool:1⟧'])
   host.tell('onTabHistoryLoaded', { tabId: 'default', messages: history, forceRefresh: true })
+  await nextFrame()
   expect(shown()).toEqual(['user: before'])
 })
 
