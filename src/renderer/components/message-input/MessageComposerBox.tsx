@@ -12,11 +12,19 @@ interface MessageComposerBoxProps extends ComponentProps<'textarea'> {
   language: Language
   /** What stands above the text. */
   attachments?: ReactNode
+  /** What lies beneath the text. */
+  highlights?: ReactNode
   /** The controls below it. */
   controls: ReactNode
 }
 
-export function MessageComposerBox({ language, attachments, controls, ...field }: MessageComposerBoxProps) {
+export function MessageComposerBox({
+  language,
+  attachments,
+  highlights,
+  controls,
+  ...field
+}: MessageComposerBoxProps) {
   const texts = TEXTS[language]
   const [isExpanded, setIsExpanded] = useState(false)
   return (
@@ -29,13 +37,16 @@ export function MessageComposerBox({ language, attachments, controls, ...field }
         label={isExpanded ? texts.collapse : texts.expand}
         onClick={() => setIsExpanded(!isExpanded)}
       />
-      <textarea
-        {...field}
-        rows={1}
-        aria-label={texts.message}
-        data-shortcut-scope="composer"
-        data-shortcut-owner="composer"
-      />
+      <div className="text">
+        {highlights}
+        <textarea
+          {...field}
+          rows={1}
+          aria-label={texts.message}
+          data-shortcut-scope="composer"
+          data-shortcut-owner="composer"
+        />
+      </div>
       <div className="bar">{controls}</div>
     </div>
   )

@@ -15,6 +15,7 @@ import { selectDroppedFiles } from './attachments/attachment-limits.ts'
 import { useTabAttachments } from './attachments/use-tab-attachments.ts'
 import { changeComposerDraft, useComposerDraft } from './composer-draft.ts'
 import { describeClearing } from './describe-clearing.tsx'
+import { MentionHighlights } from './MentionHighlights.tsx'
 import { MessageComposerBox } from './MessageComposerBox.tsx'
 import type { MessageInputProps } from './message-input-props.ts'
 import { SendStopButton } from './SendStopButton.tsx'
@@ -207,6 +208,9 @@ export const MessageInput = memo(function MessageInput({
           event.preventDefault()
           dropFiles(files)
         }}
+        highlights={
+          <MentionHighlights text={draft.text} agentTitles={suggestions.agentTitles} field={field} />
+        }
         attachments={
           <AttachmentPreviews
             language={language}

@@ -5,6 +5,7 @@ import {
   detectAtMentionQuery,
   detectSkillMentionQuery,
   findAgentTokenRanges,
+  findMentionRanges,
 } from './mention-tokens.ts'
 
 const AGENTS = ['开发', '开发助手', 'C#', 'a@b']
@@ -21,6 +22,12 @@ it('of two agents the one with the longer title is meant', () => {
     { start: 0, end: 6 },
     { start: 7, end: 11 },
   ])
+})
+
+it('marks what is named, whatever lies between single signs', () => {
+  const text = '# 1: #C## reads @附件1@ with $skill$ for $5 # not #x#'
+  const marked = findMentionRanges(text, AGENTS).map(({ start, end }) => text.slice(start, end))
+  expect(marked).toEqual(['#C##', '@附件1@', '$skill$'])
 })
 
 it.each([

@@ -17,13 +17,15 @@ export interface MentionQuery {
   query: string
 }
 
-interface TextRange {
+export interface TextRange {
   start: number
   end: number
 }
 
+const ATTACHMENT = /@附件\d+@/g
+const SKILL = /\$[^$\s]+\$/g
 /** The form of tokens. It doesn't know which agents, skills and attachments there are. */
-export const MENTION_TOKEN_PATTERN = /#[^#\r\n]+#|@附件\d+@|\$[^$\s]+\$/g
+export const MENTION_TOKEN_PATTERN = new RegExp(`#[^#\\r\\n]+#|${ATTACHMENT.source}|${SKILL.source}`, 'g')
 
 export function parseMentionTokens(text: string): MentionToken[] {
   return [...text.matchAll(MENTION_TOKEN_PATTERN)].map(({ 0: value, index }) => ({
@@ -50,6 +52,15 @@ export function findAgentTokenRanges(text: string, agentNames: readonly string[]
     start = text.indexOf('#', end)
   }
   return ranges
+}
+
+/** Everything in the text that names an agent, a skill or an attachment. */
+export function findMentionRanges(text: string, agentNames: readonly string[]): TextRange[] {
+  const agents = findAgentTokenRanges(text, agentNames)
+  const others = [...findRanges(text, ATTACHMENT), ...findRanges(text, SKILL)].filter(({ start, end }) =>
+    agents.every((agent) => end <= agent.start || start >= agent.end),
+  )
+  return [...agents, ...others].sort((a, b) => a.start - b.start)
 }
 
 /** A single `#` opens an agent's name and the next one closes it; several in a row begin a heading. */
@@ -92,10 +103,7 @@ export function detectAtMentionQuery(
   const end = caret - lineStart
   const position = end > 0 ? line.lastIndexOf('@', end - 1) : -1
   if (position < 0 || /[ \t]/.test(line.slice(position, end))) return
-  const tokens = [
-    ...findAgentTokenRanges(line, agentNames),
-    ...parseMentionTokens(line).filter(({ type }) => type === 'attachment'),
-  ]
+  const tokens = [...findAgentTokenRanges(line, agentNames), ...findRanges(line, ATTACHMENT)]
   if (tokens.some((token) => token.start < end && token.end > position)) return
   return queryAt(text, lineStart + position, caret)
 }
@@ -129,6 +137,13 @@ export function expandRangeOverSpace(text: string, start: number, end: number): 
   if (text[end] === ' ' && (isSpaceBefore || start === 0)) return { start, end: end + 1 }
   if (end === text.length && isSpaceBefore) return { start: start - 1, end }
   return { start, end }
+}
+
+function findRanges(text: string, pattern: RegExp): TextRange[] {
+  return [...text.matchAll(pattern)].map(({ 0: { length }, index }) => ({
+    start: index,
+    end: index + length,
+  }))
 }
 
 function queryAt(text: string, position: number, caret: number): MentionQuery {

@@ -47,7 +47,7 @@ export function useSuggestionList<Item>({
   useEffect(() => {
     if (!isVisible) return
     const closeOutside = ({ target }: MouseEvent) => {
-      if (!(target as Element).closest('.suggestion-menu, .composer > textarea')) latestClose.current()
+      if (!(target as Element).closest('.suggestion-menu, .composer > .text')) latestClose.current()
     }
     document.addEventListener('mousedown', closeOutside, true)
     return () => document.removeEventListener('mousedown', closeOutside, true)

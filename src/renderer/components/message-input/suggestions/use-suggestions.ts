@@ -31,6 +31,7 @@ export function useSuggestions(writing: Writing, sources: SuggestionSources) {
   const slashCommands = useSlashCommands(writing, isCustomerService, sources.runCommand)
   const lists = [agentMention, skillMention, atMention, slashCommands]
   return {
+    agentTitles,
     agentMention,
     skillMention,
     atMention,
