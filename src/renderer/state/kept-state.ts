@@ -34,6 +34,11 @@ export function setKeptState(name: string, value: unknown): void {
   listeners.call()
 }
 
+/** For a thing that is gone: every name that ends with its id. */
+export function forgetKeptState(id: string): void {
+  for (const name of [...state.keys()]) if (name.endsWith(`:${id}`)) setKeptState(name, undefined)
+}
+
 export function subscribeToKeptState(listener: () => void): () => void {
   return listeners.add(listener)
 }

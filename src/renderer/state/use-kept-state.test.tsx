@@ -1,7 +1,7 @@
 import { act } from 'react'
 import { createRoot } from 'react-dom/client'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { loadKeptState, setKeptState } from './kept-state.ts'
+import { forgetKeptState, loadKeptState, setKeptState } from './kept-state.ts'
 import { useKeptState } from './use-kept-state.ts'
 
 let setDraft: (text: string | undefined) => void
@@ -54,7 +54,7 @@ test('every name has a value of its own, which the host gets soon', async () => 
   ])
 })
 
-test('a page without a desktop host keeps its state in the browser', async () => {
+test('a page without a desktop host keeps its state in the browser, as long as what it is about', async () => {
   draw('1')
   act(() => setDraft('type'))
   vi.advanceTimersByTime(400)
@@ -66,4 +66,8 @@ test('a page without a desktop host keeps its state in the browser', async () =>
   draw('2')
   draw('1')
   expect(container.textContent).toBe('stored')
+
+  act(() => forgetKeptState('1'))
+  vi.advanceTimersByTime(500)
+  expect(localStorage).toHaveLength(0)
 })

@@ -1,9 +1,8 @@
 import { type KeyboardEvent, useEffect, useRef } from 'react'
 import type { TextEdit } from '#renderer/state/text-edit.ts'
-import { useKeptState } from '#renderer/state/use-kept-state.ts'
 
-/** Nobody goes back further. */
-const MAX_ENTRIES = 100
+/** By tab, oldest first. They are as private as the conversation and end with the page. */
+const sentTexts = new Map<string, string[]>()
 
 interface InputHistory {
   /** Also ends the way through the earlier texts. */
@@ -13,9 +12,8 @@ interface InputHistory {
   endNavigation(): void
 }
 
-/** The texts sent to one agent, oldest first, to be fetched back with the arrow keys. */
+/** Fetches back with the arrow keys what was sent to one agent. */
 export function useInputHistory(tabId: string): InputHistory {
-  const [entries, setEntries] = useKeptState<string[]>(`sent-texts:${tabId}`, [])
   const position = useRef<{ index: number; unsentText: string }>(undefined)
   // biome-ignore lint/correctness/useExhaustiveDependencies: another agent's texts begin at their end.
   useEffect(() => {
@@ -26,11 +24,13 @@ export function useInputHistory(tabId: string): InputHistory {
     record(text) {
       position.current = undefined
       if (text.startsWith('/')) return
-      setEntries([...entries.filter((entry) => entry !== text), text].slice(-MAX_ENTRIES))
+      const others = (sentTexts.get(tabId) ?? []).filter((entry) => entry !== text)
+      sentTexts.set(tabId, [...others, text])
     },
     navigate({ key, shiftKey, ctrlKey, altKey, metaKey, currentTarget }) {
       if (shiftKey || ctrlKey || altKey || metaKey) return
       const { value, selectionStart, selectionEnd } = currentTarget
+      const entries = sentTexts.get(tabId) ?? []
       const current = position.current
       if (key === 'ArrowUp' && selectionStart === 0 && entries.length > 0) {
         const index = current ? Math.max(current.index - 1, 0) : entries.length - 1

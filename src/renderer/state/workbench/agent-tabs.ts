@@ -3,6 +3,7 @@ import type { AgentTab } from '#renderer/state/agent-tab.ts'
 import type { ChatMessage } from '#renderer/state/chat-message.ts'
 import { mergeHistoryWithLive } from '#renderer/state/conversation/history-merge.ts'
 import { countUserMessages } from '#renderer/state/conversation/message-list.ts'
+import { forgetKeptState } from '#renderer/state/kept-state.ts'
 import { getErrorMessage } from '#shared/utils/errors.ts'
 import { sleep } from '#shared/utils/waiting.ts'
 import type { FrameQueue } from './frame-queue.ts'
@@ -151,6 +152,7 @@ export class AgentTabs {
   removeTab(tabId: string): void {
     const wasShown = this.#store.getState().activeTabId === tabId
     this.#store.removeTab(tabId)
+    forgetKeptState(tabId)
     if (wasShown) this.showTab(MAIN_TAB_ID)
   }
 }
