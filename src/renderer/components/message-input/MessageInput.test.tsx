@@ -127,8 +127,8 @@ it('each agent keeps its own unsent text', async () => {
   expect(field().value).toBe('for two')
 })
 
-it('clearing the conversation asks first, and a refusal keeps the text', async () => {
-  const { page, field, type, sent } = await renderInput()
+it('clearing a conversation asks first, and never clears another one', async () => {
+  const { page, field, type, sent, render } = await renderInput()
   await type('/New ')
   await page.press('Enter')
   await page.click('取消')
@@ -136,6 +136,12 @@ it('clearing the conversation asks first, and a refusal keeps the text', async (
   await page.press('Enter')
   await page.click('确定')
   expect(sent()).toEqual(['/New'])
+
+  await type('/new ')
+  await page.press('Enter')
+  await render({ activeTabId: 'opened by a notice' })
+  await page.click('确定')
+  expect(sent()).toHaveLength(1)
 })
 
 it('the arrow keys fetch back what was sent, each text once, and the unsent text after it', async () => {

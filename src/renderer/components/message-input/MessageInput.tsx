@@ -119,7 +119,8 @@ export const MessageInput = memo(function MessageInput({
   const confirmClearing = async () => {
     const isConfirmed = await confirm(describeClearing(language))
     if (!isConfirmed) focus()
-    return isConfirmed
+    // Whatever has brought up another agent meanwhile: that one isn't meant.
+    return isConfirmed && tabId === shownTabId.current
   }
   const send = async (isSupplementary = false) => {
     const text = draft.text.trim()

@@ -59,7 +59,7 @@ function chooseAction({
     return {
       icon: CornerRightUp,
       label: texts.supplement,
-      disabled: disableStop,
+      disabled: disabled || disableStop,
       onClick: props.onSendSupplement,
     }
   }

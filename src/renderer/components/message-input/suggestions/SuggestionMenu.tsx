@@ -48,7 +48,10 @@ export function SuggestionMenu<Item>({ list, label, children, describe }: Sugges
               className="row"
               tabIndex={-1}
               aria-selected={index === selectedIndex}
-              onMouseMove={() => list.setSelectedIndex(index)}
+              onMouseMove={({ movementX, movementY }) => {
+                // Rows also move beneath a pointer that rests.
+                if (movementX || movementY) list.setSelectedIndex(index)
+              }}
               onMouseDown={(event) => {
                 event.preventDefault()
                 list.choose(items[index]!)
