@@ -199,6 +199,7 @@ export const BRIDGE_CALLS = checkCalls({
 
   getModelConfigProfiles: ['model-config:profiles:get'],
   saveModelConfigProfiles: ['model-config:profiles:save', 'profiles'],
+  tryModelConfig: ['model-config:try', 'config'],
   setTabSelectedModelConfig: ['tab:set-selected-model-config', 'tabId', 'selectedModelConfigId'],
   getTabSelectedModelConfig: ['tab:get-selected-model-config', 'tabId'],
   getModelProviderRouting: ['model-config:get-provider-routing', 'modelId'],

@@ -53,6 +53,7 @@ export const OPERATIONS = {
   SAVE_MODEL_CONFIG: 'model-config:save',
   GET_MODEL_CONFIG_PROFILES: 'model-config:profiles:get',
   SAVE_MODEL_CONFIG_PROFILES: 'model-config:profiles:save',
+  TRY_MODEL_CONFIG: 'model-config:try',
   GET_MODEL_PROVIDER_ROUTING: 'model-config:get-provider-routing',
   SAVE_MODEL_PROVIDER_ROUTING: 'model-config:save-provider-routing',
 

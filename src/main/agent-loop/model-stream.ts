@@ -7,6 +7,7 @@ import { createCallSeparator } from './call-ids.ts'
 import type { RuntimeModel, StreamFunction } from './contract.ts'
 
 export { createAssistantMessageEventStream } from '@earendil-works/pi-ai/utils/event-stream'
+export { normalizeContext } from '@earendil-works/pi-ai/utils/transcript'
 
 // Each client is loaded by its first request.
 const modelClients = {

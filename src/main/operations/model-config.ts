@@ -1,3 +1,4 @@
+import { tryModel } from '#main/agent-runtime/try-model.ts'
 import { getGatewayInstance } from '#main/base/gateway-slot.ts'
 import { SystemConfigStore } from '#main/database/system-config-store.ts'
 import { normalizeAndValidateModelProfiles } from '#main/utils/model-config-validator.ts'
@@ -30,6 +31,11 @@ export const modelConfigOperations = {
     openStore().saveModelConfigProfiles(checked.profiles)
     await announceModels()
     return { success: true }
+  }),
+  'model-config:try': answerFailure(async ({ config }) => {
+    if (!config) throw new Error('config is required')
+    const problem = await tryModel(config)
+    return { success: true, ...(problem && { problem }) }
   }),
 } satisfies Group
 

@@ -44,6 +44,7 @@ export const webRoutes = {
     HttpApiClient.delete(route`/api/tabs/${sessionId ?? 'default'}/messages/round/${roundN}`),
 
   saveAppSetting: (key, value) => post('/api/config/app-setting', { key, value }),
+  tryModelConfig: (config) => post('/api/config/try-model', { config }),
   getImageToolConfigProfiles: () => get('/api/config/image-tool-profiles'),
   saveImageToolConfigProfiles: (profiles) => post('/api/config/image-tool-profiles', { profiles }),
   getVideoToolConfigProfiles: () => get('/api/config/video-tool-profiles'),

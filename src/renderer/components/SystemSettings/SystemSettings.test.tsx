@@ -7,6 +7,7 @@ import { subscribeToasts, type ToastRecord } from '#renderer/toast/toast.ts'
 import { renderPage, stubBridge } from '#test/support/render.tsx'
 import type { KorvaneBridge } from '#types/bridge.ts'
 import type { ModelConfigProfile, ModelConfigProfileDraft } from '#types/config.ts'
+import type { ModelProblem } from '#types/operations/model-config.ts'
 import { SystemSettings } from './SystemSettings.tsx'
 
 const createProfile = (id: string, fields: Partial<ModelConfigProfile> = {}): ModelConfigProfile => ({
@@ -28,7 +29,13 @@ const createProfile = (id: string, fields: Partial<ModelConfigProfile> = {}): Mo
 
 /** The host with its stored profiles. `isReadable` turned off, it can't tell them. */
 function createHost(profiles: ModelConfigProfileDraft[]) {
-  const host = { profiles, isReadable: true, saves: 0, refusal: '' }
+  const host = {
+    profiles,
+    isReadable: true,
+    saves: 0,
+    refusal: '',
+    trial: { success: true, problem: undefined as ModelProblem | undefined },
+  }
   const answer = (data: object) => ({ success: true, data })
   const listeners = new Map<string, (payload: unknown) => void>()
   const bridge = {
@@ -45,6 +52,7 @@ function createHost(profiles: ModelConfigProfileDraft[]) {
       host.profiles = drafts.map((draft) => ({ ...draft, contextWindow: draft.contextWindow || 1000 }))
       return answer({ success: true })
     },
+    tryModelConfig: async () => host.trial,
     getTabSelectedModelConfig: async (tabId: string) => ({
       success: true,
       selectedModelConfigId: tabId,
@@ -113,6 +121,13 @@ it('a first model needs only its key', async () => {
   // The host has filled what was left empty.
   expect(value(page.control('Context Window'))).toBe('1000')
   expect(page.text()).not.toContain('Unsaved changes')
+  expect(page.text()).toContain('The model answers')
+
+  host.trial.problem = { kind: 'key', detail: 'No such key' }
+  await page.click('Save Model Configs')
+  expect(page.text()).toContain('The API key was refused.')
+  await page.fill('API Key*', 'another-key')
+  expect(page.text()).not.toContain('refused')
 })
 
 it('copies, deletes and retypes models, of which one is always the default', async () => {

@@ -5,8 +5,10 @@ import { moveFocus } from '#renderer/components/ui/move-focus.ts'
 import { useLanguage } from '#renderer/text/use-language.ts'
 import { MAX_MODEL_PROFILES } from '#shared/constants/app-info.ts'
 import { ModelProfileForm } from './ModelProfileForm.tsx'
+import { ModelTrialResult } from './ModelTrialResult.tsx'
 import { getProfileTitle, getProviderType, MODEL_PROVIDER_LABELS } from './model-profile.ts'
 import { useModelProfiles } from './use-model-profiles.ts'
+import { useModelTrial } from './use-model-trial.ts'
 import '../profile-settings.css'
 
 const TEXTS = {
@@ -54,6 +56,11 @@ export function ModelConfig({ tabId }: ModelConfigProps) {
   const list = useModelProfiles(tabId)
   const { profiles, selected, isFull, isDirty, isSaving } = list
   useRegisterUnsavedChanges('model-config', isDirty, list.save)
+  const trial = useModelTrial(selected)
+
+  const saveAndTry = async () => {
+    if (selected && (await list.save())) await trial.start(selected)
+  }
 
   if (!selected) return <p className="loading">{texts.loading}</p>
   return (
@@ -122,8 +129,9 @@ export function ModelConfig({ tabId }: ModelConfigProps) {
           onChange={list.change}
         />
         <footer>
+          {trial.state && <ModelTrialResult state={trial.state} />}
           {isDirty && <span className="meta">{texts.unsaved}</span>}
-          <button type="button" className="btn primary" disabled={isSaving} onClick={list.save}>
+          <button type="button" className="btn primary" disabled={isSaving} onClick={saveAndTry}>
             {isSaving ? texts.saving : texts.save}
           </button>
         </footer>
