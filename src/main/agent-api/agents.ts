@@ -9,7 +9,7 @@ import {
 import type { AgentTab } from '#types/agent-tab.ts'
 import { createApiAgent, isApiCreated } from './created-agents.ts'
 import { AgentApiError } from './errors.ts'
-import { readTrimmed } from './message-request.ts'
+import { readTrimmed } from './messages/message-request.ts'
 import { log, type RequestLogContext } from './request-log.ts'
 
 const MAIN_AGENT_ID = 'default'

@@ -38,8 +38,9 @@ export async function handleDirectToolCall(body: unknown, executor: SystemDirect
   const controller = new AbortController()
   const { promise: expired, reject } = Promise.withResolvers<never>()
   const timer = setTimeout(() => {
-    controller.abort()
+    // First, since a tool that heeds the signal fails at once.
     reject(new AgentApiError('TOOL_TIMEOUT', `工具执行超时（${timeout}ms）`))
+    controller.abort()
   }, timeout)
   try {
     // A tool that doesn't heed the signal keeps nobody waiting.

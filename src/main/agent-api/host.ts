@@ -1,7 +1,7 @@
 import type { Request } from 'express'
 import type { GatewayService } from '#main/gateway-service/gateway-service.ts'
 import type { SystemDirectToolExecutor } from '#main/tools/direct-tool-executor.ts'
-import type { AgentApiRequestStreamManager, AgentEventSource } from './request-stream.ts'
+import type { AgentApiRequestStreamManager, AgentEventSource } from './messages/request-stream.ts'
 
 /** What the Agent API needs of the program that serves it. */
 export interface AgentApiHost {

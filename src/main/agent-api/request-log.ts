@@ -17,9 +17,9 @@ export function genRequestId(): string {
 }
 
 /** As far as the proxy before the service can be believed: for the log only. */
-export function getClientIp(request: Pick<Request, 'headers' | 'ip' | 'socket'>): string {
+export function getClientIp(request: Pick<Request, 'headers' | 'socket'>): string {
   const forwarded = [request.headers['x-forwarded-for']].flat().join(',').split(',')[0]?.trim()
-  return forwarded || request.ip || request.socket.remoteAddress || '-'
+  return forwarded || request.socket.remoteAddress || '-'
 }
 
 /** Refusals are normal answers of the service, so they aren't errors in the log. */

@@ -1,6 +1,6 @@
 import type { Request, RequestHandler, Response } from 'express'
 import { AgentApiError, type ErrorCode, toAgentApiError } from './errors.ts'
-import { sendOpenAIError } from './openai.ts'
+import { sendOpenAIError } from './messages/openai.ts'
 import { genRequestId, log, type RequestLogContext, sendError } from './request-log.ts'
 import { isCurrentToken } from './token.ts'
 

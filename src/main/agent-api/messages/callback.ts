@@ -1,4 +1,4 @@
-import { AgentApiError } from './errors.ts'
+import { AgentApiError } from '#main/agent-api/errors.ts'
 import { type MessageRequest, readTrimmed } from './message-request.ts'
 
 /**

@@ -1,15 +1,15 @@
+import { createApiAgent, type GroupPlace, isApiCreated } from '#main/agent-api/created-agents.ts'
+import { AgentApiError } from '#main/agent-api/errors.ts'
+import type { AgentApiHost } from '#main/agent-api/host.ts'
+import { log, type RequestLogContext } from '#main/agent-api/request-log.ts'
 import { inTurn } from '#main/base/in-turn.ts'
 import { stripAgentMarkers } from '#shared/utils/agent-markers.ts'
 import type { StreamError } from '#types/stream-event.ts'
 import { type AppliedAgentOptions, applyAgentApiTabOptions } from './agent-options.ts'
 import { readCallback } from './callback.ts'
-import { createApiAgent, type GroupPlace, isApiCreated } from './created-agents.ts'
-import { AgentApiError } from './errors.ts'
-import type { AgentApiHost } from './host.ts'
 import { addAttachments, extractOutputFiles } from './message-files.ts'
 import { type MessageRequest, readMessageRequest } from './message-request.ts'
 import { collectReply, createTimeoutError, describeAgentError, readTimeout } from './reply.ts'
-import { log, type RequestLogContext } from './request-log.ts'
 import type { RequestEventHandler } from './request-stream.ts'
 
 const MAIN_AGENT_ID = 'default'
@@ -61,13 +61,12 @@ export async function handleAgentApiMessage(
  * for an idle agent.
  */
 export async function sendFollowedMessage(
-  body: unknown,
+  request: MessageRequest,
   context: RequestLogContext,
   host: AgentApiHost,
   handle: RequestEventHandler,
   onRegistered: (agent: TargetAgent) => void = () => {},
 ): Promise<{ agent: TargetAgent; agentOptions: AppliedAgentOptions | undefined }> {
-  const request = readMessageRequest(body)
   logRequest(request, context, 'sse-internal')
   const agent = await resolveAgent(host, request)
   const message = addAttachments(request.message, request.files)

@@ -1,4 +1,4 @@
-import { AgentApiError } from './errors.ts'
+import { AgentApiError } from '#main/agent-api/errors.ts'
 
 /** Settings of the agent that a message brings along. They stay after it. */
 export interface RequestedAgentOptions {

@@ -2,12 +2,11 @@ import { writeFileSync } from 'node:fs'
 import path from 'node:path'
 import OpenAI from 'openai'
 import { beforeEach, expect, test, vi } from 'vitest'
+import { stopAgentApiServer } from '#main/agent-api/server.ts'
 import { ToolLoader } from '#main/tools/registry/tool-loader.ts'
 import { startAgentApi } from '#test/support/agent-api.ts'
 import { provideTemporaryHome } from '#test/support/config-store.ts'
 import type { ScriptedAnswer } from '#test/support/model-server-script.ts'
-
-import { stopAgentApiServer } from './server.ts'
 
 const home = provideTemporaryHome()
 

@@ -1,11 +1,11 @@
 import type { Response } from 'express'
-import { type AgentApiError, toAgentApiError } from './errors.ts'
+import { type AgentApiError, toAgentApiError } from '#main/agent-api/errors.ts'
+import type { AgentApiHost } from '#main/agent-api/host.ts'
+import type { RequestLogContext } from '#main/agent-api/request-log.ts'
 import { EventStream } from './event-stream.ts'
-import type { AgentApiHost } from './host.ts'
 import { sendFollowedMessage } from './message.ts'
 import { readMessageRequest } from './message-request.ts'
 import { createTimeoutError, describeAgentError, readTimeout } from './reply.ts'
-import type { RequestLogContext } from './request-log.ts'
 
 /** Answers with everything that happens in the message's run. */
 export async function handleNativeMessageStream(
@@ -15,7 +15,8 @@ export async function handleNativeMessageStream(
   host: AgentApiHost,
 ): Promise<void> {
   const { reqId: requestId } = context
-  const limit = readTimeout(readMessageRequest(body).timeout, 1000)
+  const request = readMessageRequest(body)
+  const limit = readTimeout(request.timeout, 1000)
   const stop = () => {
     clearTimeout(timer)
     host.streams.cancelRequest(requestId)
@@ -29,7 +30,7 @@ export async function handleNativeMessageStream(
 
   try {
     await sendFollowedMessage(
-      body,
+      request,
       context,
       host,
       (event) => {

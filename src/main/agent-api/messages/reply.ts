@@ -1,5 +1,5 @@
+import { AgentApiError } from '#main/agent-api/errors.ts'
 import { getTerminalTaskFailure } from '#shared/utils/terminal-failure.ts'
-import { AgentApiError } from './errors.ts'
 import type { RequestEvent } from './request-stream.ts'
 
 const DEFAULT_TIMEOUT = 300_000

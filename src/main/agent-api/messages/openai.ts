@@ -1,12 +1,13 @@
 import type { Response } from 'express'
-import { type AgentApiError, ERROR_STATUS_MAP, toAgentApiError } from './errors.ts'
+import { ERROR_STATUS_MAP, type ErrorCode, toAgentApiError } from '#main/agent-api/errors.ts'
+import type { AgentApiHost } from '#main/agent-api/host.ts'
+import { log, type RequestLogContext } from '#main/agent-api/request-log.ts'
 import { EventStream } from './event-stream.ts'
-import type { AgentApiHost } from './host.ts'
 import { sendFollowedMessage } from './message.ts'
 import { extractOutputFiles } from './message-files.ts'
+import { type MessageRequest, readMessageRequest } from './message-request.ts'
 import { type OpenAIRequest, OpenAIRequestError, validateOpenAIRequest } from './openai-request.ts'
 import { collectReply, createTimeoutError, describeAgentError, readTimeout } from './reply.ts'
-import { log, type RequestLogContext } from './request-log.ts'
 
 /** Lets clients of OpenAI's chat completions drive an agent. They see its text, not its tools. */
 export async function handleOpenAIChatCompletion(
@@ -44,8 +45,9 @@ export function sendOpenAIError(
   response.status(status).json({ error: { message, type, param, code } })
 }
 
-function toNativeBody({ model, message, korvane }: OpenAIRequest) {
-  return { ...korvane, message, modelName: model.toLowerCase() === 'auto' ? undefined : model }
+function toNativeRequest({ model, message, korvane }: OpenAIRequest): MessageRequest {
+  const modelName = model.toLowerCase() === 'auto' ? undefined : model
+  return readMessageRequest({ ...korvane, message, modelName })
 }
 
 function createCompletionId({ reqId }: RequestLogContext): string {
@@ -71,9 +73,10 @@ async function handleNonStream(
   })
   let sent: Awaited<ReturnType<typeof sendFollowedMessage>>
   try {
-    sent = await sendFollowedMessage(toNativeBody(request), context, host, take)
+    sent = await sendFollowedMessage(toNativeRequest(request), context, host, take)
   } catch (error) {
-    sendRefusal(response, context, toAgentApiError(error, 'AGENT_ERROR'))
+    const { code, message } = toAgentApiError(error, 'AGENT_ERROR')
+    sendFailure(response, context, code, message)
     return
   }
   // Whoever left gets no answer, and nothing waits for it.
@@ -100,14 +103,19 @@ async function handleNonStream(
     })
   } catch (error) {
     const { code, message } = toAgentApiError(error, 'AGENT_ERROR')
-    log(context, `❌ OpenAI handler - ${message}`)
-    sendOpenAIError(response, ERROR_STATUS_MAP[code], message, { code: code.toLowerCase() })
+    sendFailure(response, context, code, message, code.toLowerCase())
   }
 }
 
-function sendRefusal(response: Response, context: RequestLogContext, { code, message }: AgentApiError): void {
+function sendFailure(
+  response: Response,
+  context: RequestLogContext,
+  errorCode: ErrorCode,
+  message: string,
+  code: string = errorCode,
+): void {
   log(context, `❌ OpenAI handler - ${message}`)
-  sendOpenAIError(response, ERROR_STATUS_MAP[code], message, { code })
+  sendOpenAIError(response, ERROR_STATUS_MAP[errorCode], message, { code })
 }
 
 async function handleStream(
@@ -137,7 +145,7 @@ async function handleStream(
 
   stream.send(createChunk({ role: 'assistant' }))
   try {
-    const { agentOptions } = await sendFollowedMessage(toNativeBody(request), context, host, (event) => {
+    const { agentOptions } = await sendFollowedMessage(toNativeRequest(request), context, host, (event) => {
       if (event.type === 'message:error') fail(describeAgentError(event))
       if (event.type !== 'message:stream') return
       if (event.content) stream.send(createChunk({ content: event.content }))
