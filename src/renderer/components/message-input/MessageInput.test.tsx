@@ -2,6 +2,7 @@ import { act, createRef } from 'react'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { ConfirmProvider } from '#renderer/components/ConfirmDialog/ConfirmProvider.tsx'
 import { ShortcutProvider } from '#renderer/shortcuts/ShortcutProvider.tsx'
+import { sendPageEvent } from '#renderer/state/page-events.ts'
 import { renderPage, stubBridge } from '#test/support/render.tsx'
 import type { AgentTabSummary } from '#types/agent-tab.ts'
 import type { KorvaneBridge } from '#types/bridge.ts'
@@ -237,6 +238,18 @@ it('files go with the message, and the text counts them', async () => {
   await type('again')
   await page.press('Enter')
   expect(onSend.mock.lastCall?.[2]).toBeUndefined()
+})
+
+it('files named elsewhere on the page are attached once, also several at a time', async () => {
+  const { field, type } = await renderInput()
+  await type('see ')
+  await act(async () => {
+    for (const fileName of ['a.md', 'b.md', 'a.md']) {
+      sendPageEvent('korvane:add-file-reference', { filePath: `/work/${fileName}`, fileName })
+    }
+  })
+  expect(field().value).toBe('see @附件1@@附件2@')
+  expect(document.querySelectorAll('.attachments > li')).toHaveLength(2)
 })
 
 it('a message waits for its files, and they stay with their agent', async () => {

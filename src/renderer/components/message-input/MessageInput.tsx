@@ -90,9 +90,12 @@ export const MessageInput = memo(function MessageInput({
   useImperativeHandle(ref, () => ({ focus, handleDroppedFiles: dropFiles }))
   useEffect(() => {
     if (disabled) return
-    field.current?.focus()
+    const takeFocus = () => {
+      if (!document.activeElement?.closest('[role=dialog]')) field.current?.focus()
+    }
+    takeFocus()
     // Whatever closed just now may have given the focus elsewhere.
-    const timer = setTimeout(() => field.current?.focus(), 100)
+    const timer = setTimeout(takeFocus, 100)
     return () => clearTimeout(timer)
   }, [disabled])
 

@@ -62,11 +62,14 @@ export function useTabAttachments(
       }))
     },
     addFileReference(path, name, start, end) {
-      const isAttached = attachments.some((attachment) => attachment.path === path)
-      if (isAttached || attachments.length >= MAX_ATTACHMENTS || !field.current) return
-      const added = createReference(path, name, reserveOrders(attachments, 1))
+      // Several may come at once, before anything is drawn again.
+      const { images, files } = getComposerDraft(tabId)
+      const existing = orderAttachments(images, files)
+      const isAttached = existing.some((attachment) => attachment.path === path)
+      if (isAttached || existing.length >= MAX_ATTACHMENTS || !field.current) return
+      const added = createReference(path, name, reserveOrders(existing, 1))
       const [attachment] = orderAttachments(added.images, added.files)
-      const token = formatAttachmentToken(attachment!, attachments.length)
+      const token = formatAttachmentToken(attachment!, existing.length)
       applyTextEdit(field.current, replaceTextRange(field.current.value, start, end, token))
       changeComposerDraft(tabId, {
         images: [...images, ...added.images],
