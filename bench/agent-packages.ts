@@ -1,10 +1,10 @@
 // Exports and imports a large agent and prints the longest pause of the host meanwhile. Aim: 50 ms at most.
 // `node bench/agent-packages.ts 100 2000` takes 100 MB of history and 2,000 files instead of more.
+import { execFileSync } from 'node:child_process'
 import { mkdirSync, mkdtempSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { mkdir } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
-import { monitorEventLoopDelay } from 'node:perf_hooks'
 import { setTimeout as delay } from 'node:timers/promises'
 import { setGlobalGatewayInstance } from '#main/base/gateway-slot.ts'
 import type { SessionMessage } from '#main/base/session-message.ts'
@@ -13,7 +13,8 @@ import { agentPackageOperations } from '#main/operations/agent-packages.ts'
 import { writeHistory } from '#main/session/shard-writer.ts'
 import { PageEvents } from '#main/utils/page-events.ts'
 
-const [megabytes = 1024, fileCount = 20_000] = process.argv.slice(2).map(Number)
+const [megabytes = 1024, fileCount = 20_000] = process.argv.slice(2, 4).map(Number)
+const TITLE = 'Large'
 const context = { source: 'desktop', admin: true, messageSource: 'desktop' } as const
 
 async function* createRounds(project: string): AsyncGenerator<SessionMessage> {
@@ -37,46 +38,68 @@ async function measure<Answer extends { success: boolean }>(
   name: string,
   task: () => Promise<Answer>,
 ): Promise<Extract<Answer, { success: true }>> {
-  const pauses = monitorEventLoopDelay({ resolution: 1 })
-  await delay(100)
-  pauses.enable()
+  // In processor time, and apart from the system's: a busy machine lets the host wait whatever it does.
+  const longest = { user: 0, system: 0 }
+  let last = process.threadCpuUsage()
+  const timer = setInterval(() => {
+    const { user, system } = process.threadCpuUsage(last)
+    longest.user = Math.max(longest.user, user / 1000)
+    longest.system = Math.max(longest.system, system / 1000)
+    last = process.threadCpuUsage()
+  }, 1)
   const start = performance.now()
   const answer = await task()
   const seconds = (performance.now() - start) / 1000
-  pauses.disable()
+  clearInterval(timer)
   if (!answer.success) throw new Error(JSON.stringify(answer))
-  const pause = (pauses.max / 1e6).toFixed(0)
-  process.stdout.write(`  ${name}: ${seconds.toFixed(1)} s, longest pause ${pause} ms\n`)
+  const pause = `${longest.user.toFixed(0)} ms (in the system ${longest.system.toFixed(0)} ms)`
+  process.stdout.write(`  ${name}: ${seconds.toFixed(1)} s, longest pause ${pause}\n`)
   return answer as Extract<Answer, { success: true }>
 }
 
-async function run(home: string): Promise<void> {
+async function startGateway(): Promise<Gateway> {
   const gateway = new Gateway(new PageEvents())
   setGlobalGatewayInstance(gateway)
   while (!gateway.getSessionManager()) await delay(10)
+  return gateway
+}
+
+async function prepare(home: string): Promise<void> {
+  const gateway = await startGateway()
   const project = path.join(home, 'project')
   writeProject(project)
-  const { id: tabId } = await gateway.createTab({ title: 'Large', boundFolder: project })
-  const history = gateway.getSessionManager()!.getSessionFilePath(tabId)
+  const { id } = await gateway.createTab({ title: TITLE, boundFolder: project })
+  const history = gateway.getSessionManager()!.getSessionFilePath(id)
   await mkdir(history, { recursive: true })
   await writeHistory(history, createRounds(project))
+  await gateway.destroyAsync()
+}
 
+async function run(home: string): Promise<void> {
+  // In a process of its own, whose garbage would otherwise be removed during the measurement.
+  execFileSync(process.execPath, [import.meta.filename, `${megabytes}`, `${fileCount}`, home])
+  const gateway = await startGateway()
+  const getTab = () => gateway.getAllTabs().find(({ title }) => title === TITLE)
+  while (!getTab()) await delay(10)
   process.stdout.write(`an agent with ${megabytes} MB of history and ${fileCount} files:\n`)
-  const included = { includeHistory: true, includeProjectDirectory: true }
+  const request = { tabId: getTab()!.id, includeHistory: true, includeProjectDirectory: true }
   const savePath = path.join(home, 'large.zip')
   const { zipPath } = await measure('export', () =>
-    agentPackageOperations['tab:export-agent']({ tabId, savePath, ...included }, context),
+    agentPackageOperations['tab:export-agent']({ ...request, savePath }, context),
   )
   process.stdout.write(`  (the archive has ${(statSync(zipPath).size / 1024 / 1024).toFixed(0)} MB)\n`)
   await measure('import', () => agentPackageOperations['tab:import-agent']({ zipPath }, context))
   await gateway.destroyAsync()
 }
 
-const home = mkdtempSync(path.join(tmpdir(), 'korvane-packages-'))
+const home = process.argv[4] ?? mkdtempSync(path.join(tmpdir(), 'korvane-packages-'))
 Object.assign(process.env, { HOME: home, USERPROFILE: home })
 for (const method of ['log', 'warn'] as const) console[method] = () => {}
-try {
-  await run(home)
-} finally {
-  rmSync(home, { recursive: true })
+if (process.argv[4]) await prepare(home)
+else {
+  try {
+    await run(home)
+  } finally {
+    rmSync(home, { recursive: true })
+  }
 }

@@ -4,6 +4,10 @@ import { pipeline } from 'node:stream/promises'
 import { readLines } from '#main/base/history-lines.ts'
 import { type PathReplacement, replaceImportedProjectPathsInValue } from './project-path-replacement.ts'
 
+const LINE_FEED = Buffer.from('\n')
+/** Written one by one, the lines would take several times as long. */
+const BLOCK_BYTES = 1024 * 1024
+
 /** Copies a file of a history with its project's new path. A line that is no JSON stays as it is. */
 export async function copyHistoryShard(
   source: string,
@@ -14,23 +18,31 @@ export async function copyHistoryShard(
   onBytes: (count: number) => void,
 ): Promise<void> {
   async function* rewriteLines() {
+    let block: Buffer[] = []
+    let blockBytes = 0
     for await (const line of readLines(source)) {
       onBytes(line.length)
-      yield rewriteLine(line, (value) =>
+      const rewritten = rewriteLine(line, (value) =>
         replaceImportedProjectPathsInValue(value, pairs, counts, newProjectPath),
       )
-      yield '\n'
+      block.push(rewritten, LINE_FEED)
+      blockBytes += rewritten.length
+      if (blockBytes < BLOCK_BYTES) continue
+      yield Buffer.concat(block)
+      block = []
+      blockBytes = 0
     }
+    yield Buffer.concat(block)
   }
   await pipeline(Readable.from(rewriteLines()), createWriteStream(target, { mode: 0o600 }))
 }
 
-function rewriteLine(line: Buffer, rewrite: (value: unknown) => unknown): Buffer | string {
+function rewriteLine(line: Buffer, rewrite: (value: unknown) => unknown): Buffer {
   let value: unknown
   try {
     value = JSON.parse(line.toString())
   } catch {
     return line
   }
-  return JSON.stringify(rewrite(value))
+  return Buffer.from(JSON.stringify(rewrite(value)))
 }

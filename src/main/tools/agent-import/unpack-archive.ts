@@ -1,12 +1,21 @@
-import { createWriteStream, mkdirSync, openAsBlob, statfsSync, writeFileSync } from 'node:fs'
+import {
+  closeSync,
+  createWriteStream,
+  fstatSync,
+  mkdirSync,
+  openSync,
+  readSync,
+  statfsSync,
+  writeFileSync,
+} from 'node:fs'
 import path from 'node:path'
 import { Transform, Writable } from 'node:stream'
 import { crc32, inflateRawSync } from 'node:zlib'
 import {
-  BlobReader,
   configure,
   ERR_INVALID_PASSWORD,
   type FileEntry,
+  Reader,
   Uint8ArrayWriter,
   ZipReader,
 } from '@zip.js/zip.js'
@@ -19,6 +28,22 @@ const DEFLATE = 8
 
 // This is a thread of its own already.
 configure({ useWebWorkers: false })
+
+/** Reads at once: the library's own ways to a file wait several milliseconds for every part. */
+class ArchiveReader extends Reader<number> {
+  readonly #file: number
+
+  constructor(file: number) {
+    super(file)
+    this.#file = file
+    this.size = fstatSync(file).size
+  }
+
+  override async readUint8Array(index: number, length: number): Promise<Uint8Array<ArrayBuffer>> {
+    const bytes = new Uint8Array(length)
+    return bytes.subarray(0, readSync(this.#file, bytes, 0, length, index))
+  }
+}
 
 interface PlacedEntry {
   entry: FileEntry
@@ -34,42 +59,44 @@ export interface UnpackOptions {
 }
 
 /** Writes what belongs to a package into the folder, and nothing at all when any part of the archive is suspicious. */
-export async function unpackArchive({
-  archive,
-  folder,
-  password,
-  onSize,
-  onBytes,
-}: UnpackOptions): Promise<void> {
-  const blob = await openAsBlob(archive)
-  const { bavail, bsize } = statfsSync(folder)
-  const size = new ArchiveSize(blob.size, bavail * bsize)
-  const zip = new ZipReader(new BlobReader(blob))
-  const files: PlacedEntry[] = []
-  const folders: string[] = []
+export async function unpackArchive(options: UnpackOptions): Promise<void> {
+  const { archive, password, onBytes } = options
   await explainFailure(password, async () => {
-    // What is unsafe in a name is told by `findEntryPlace`, which also reads the ways of Windows.
-    for await (const entry of zip.getEntriesGenerator({ filenameValidation: 'tolerant' })) {
-      onBytes(0)
-      size.add(entry)
-      const place = findEntryPlace(entry)
-      if (!place) continue
-      const target = path.join(folder, ...place)
-      if (entry.directory) folders.push(target)
-      else files.push({ entry, target })
-      if (entry.encrypted && !password) throw new Error('解压失败：文件有密码保护，请输入密码')
+    const file = openSync(archive, 'r')
+    try {
+      const { files, folders } = await readContents(new ArchiveReader(file), options)
+      for (const folder of folders) mkdirSync(folder, { recursive: true })
+      for (const placed of files) await unpackFile(placed, password, onBytes)
+    } finally {
+      closeSync(file)
     }
-  })
-  onSize(size.bytes)
-  // The manifest first: a wrong password shows at once.
-  files.sort((a, b) => Number(isManifest(b)) - Number(isManifest(a)))
-  await explainFailure(password, async () => {
-    for (const target of folders) mkdirSync(target, { recursive: true })
-    for (const file of files) await unpackFile(file, password, onBytes)
   })
 }
 
-const isManifest = ({ entry }: PlacedEntry) => entry.filename === 'agent.json'
+async function readContents(
+  reader: ArchiveReader,
+  { folder, password, onSize, onBytes }: UnpackOptions,
+): Promise<{ files: PlacedEntry[]; folders: string[] }> {
+  const { bavail, bsize } = statfsSync(folder)
+  const size = new ArchiveSize(reader.size, bavail * bsize)
+  const files: PlacedEntry[] = []
+  const folders: string[] = []
+  // What is unsafe in a name is told by `findEntryPlace`, which also reads the ways of Windows.
+  for await (const entry of new ZipReader(reader).getEntriesGenerator({ filenameValidation: 'tolerant' })) {
+    onBytes(0)
+    size.add(entry)
+    const place = findEntryPlace(entry)
+    if (!place) continue
+    const target = path.join(folder, ...place)
+    if (entry.directory) folders.push(target)
+    // A wrong password shows at once when the manifest comes first.
+    else if (entry.filename === 'agent.json') files.unshift({ entry, target })
+    else files.push({ entry, target })
+    if (entry.encrypted && !password) throw new Error('解压失败：文件有密码保护，请输入密码')
+  }
+  onSize(size.bytes)
+  return { files, folders }
+}
 
 async function unpackFile(
   { entry, target }: PlacedEntry,
