@@ -332,9 +332,14 @@ export class GatewayTabManager implements TabRegistry {
     if (!tab) throw new Error('窗口不存在')
 
     if (tab.isLocked && tab.taskId) await this.#pauseTask(tab.taskId)
-    await this.#host.destroySessionRuntime(tabId)
     // From here on no message may reach it: a chat's next one opens a new tab.
     this.#tabs.delete(tabId)
+    try {
+      await this.#host.destroySessionRuntime(tabId)
+    } catch (error) {
+      this.#tabs.set(tabId, tab)
+      throw error
+    }
     if (tab.memoryFile) await deleteTabMemoryFile(tabId, tab.memoryFile)
     try {
       await this.#host.getSessionManager()?.clearSession(tabId)

@@ -89,8 +89,11 @@ test('what is gone when a run ends is not brought back by its answer', async () 
   await untilRequested(4)
   const folder = gateway.getSessionManager()!.getSessionFilePath(tab.id)
   expect(existsSync(folder)).toBe(true)
-  await gateway.closeTab(tab.id)
+  const closing = gateway.closeTab(tab.id)
+  await expect(gateway.handleSendMessage('六', tab.id)).rejects.toThrow('窗口不存在')
+  await closing
   await closed
+  await expect(gateway.handleSendMessage('七', tab.id)).rejects.toThrow('窗口不存在')
   expect(existsSync(folder)).toBe(false)
   await expect(gateway.closeTab('default')).rejects.toThrow('不能关闭默认窗口')
   for (const { release } of held) release()

@@ -61,7 +61,10 @@ export class Gateway
     this.setMaxListeners(0)
     this.pageEvents = pageEvents
     this.#messageHandler = new GatewayMessageHandler(this)
-    this.#runtimes = new RuntimePool(createTabRuntime, (tabId) => this.#messageHandler.isAnswering(tabId))
+    this.#runtimes = new RuntimePool(
+      (tabId) => this.#createRuntime(tabId),
+      (tabId) => this.#messageHandler.isAnswering(tabId),
+    )
     this.#reloads = new ConfigurationReloads(this.#runtimes)
     this.tabManager = new GatewayTabManager({
       pageEvents,
@@ -299,6 +302,12 @@ export class Gateway
   }
 
   // ------------------------------------------------------------------------------------------ Runtimes
+
+  /** What a closed tab might do is no longer stored: an outside customer's agent would get its owner's rights. */
+  #createRuntime(tabId: string): AgentRuntime {
+    if (!this.tabManager.getTab(tabId)) throw new Error('窗口不存在')
+    return createTabRuntime(tabId)
+  }
 
   getOrCreateRuntime(tabId: string): AgentRuntime {
     return this.#runtimes.getOrCreate(tabId)
