@@ -76,9 +76,12 @@ const measure = () =>
     belowView: scrollHeight - scrollTop - clientHeight,
   }))
 
+/** Told by the text: what is out of sight isn't laid out. */
 async function waitForGrowth() {
-  const { height } = await measure()
-  await expect.poll(async () => (await measure()).height).toBeGreaterThan(height + 300)
+  const countCharacters = () =>
+    page.locator('.conversation-scroll').evaluate(({ textContent }) => textContent?.length)
+  const count = await countCharacters()
+  await expect.poll(countCharacters).toBeGreaterThan(count! + 1000)
 }
 
 const topOf = async (text: string) => (await page.getByText(text, { exact: true }).boundingBox())?.y
@@ -114,6 +117,9 @@ it('follows the newest text until the user reads elsewhere or opens a menu', asy
 it('puts older messages above what is being read, and jumps to a turn far away', async () => {
   expect(await page.getByText('Question 30', { exact: true }).count()).toBe(0)
   await page.mouse.move(700, 300)
+  // What comes into sight for the first time may be higher than it was taken for.
+  await page.mouse.wheel(0, 500 - (await measure()).top)
+  await expect.poll(async () => (await measure()).top).toBeLessThan(1000)
   await page.mouse.wheel(0, 200 - (await measure()).top)
   await expect.poll(async () => (await measure()).top).toBeCloseTo(200, 0)
   await stream()
