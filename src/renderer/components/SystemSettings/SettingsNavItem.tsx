@@ -31,7 +31,9 @@ export function SettingsNavItem({ page, isCurrent, pendingCount, hasNews, onSele
       onClick={onSelect}
     >
       <Icon icon={page.icon} />
-      <span className="grow truncate">{title}</span>
+      <Tooltip content={title} onlyWhenOverflow>
+        <span className="grow truncate">{title}</span>
+      </Tooltip>
       {shortcut && <kbd>{shortcut.label}</kbd>}
       {pendingCount > 0 && (
         <Tooltip content={pending}>

@@ -41,6 +41,7 @@ export function SystemSettingsDialog({
   activeTabId,
   pendingPairingCount,
 }: SystemSettingsProps) {
+  // Some pages follow the language only by being drawn again.
   useLanguage()
   const { confirmLeave } = useUnsavedChanges()
   const runtime = useShortcutContextValue('runtime')

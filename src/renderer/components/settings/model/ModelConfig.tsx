@@ -1,5 +1,6 @@
 import { Copy, Plus } from 'lucide-react'
 import { Icon } from '#renderer/components/icons/Icon.tsx'
+import { Tooltip } from '#renderer/components/Tooltip/Tooltip.tsx'
 import { useRegisterUnsavedChanges } from '#renderer/components/UnsavedChangesProvider/use-unsaved-changes.ts'
 import { moveFocus } from '#renderer/components/ui/move-focus.ts'
 import { useLanguage } from '#renderer/text/use-language.ts'
@@ -90,7 +91,9 @@ export function ModelConfig({ tabId }: ModelConfigProps) {
               onClick={() => list.select(profile.id)}
             >
               <span className="grow">
-                <span className="truncate">{getProfileTitle(profile)}</span>
+                <Tooltip content={getProfileTitle(profile)} onlyWhenOverflow>
+                  <span className="truncate">{getProfileTitle(profile)}</span>
+                </Tooltip>
                 <span className="meta truncate">{MODEL_PROVIDER_LABELS[getProviderType(profile)][lang]}</span>
               </span>
               {profile.isDefault && <span className="badge">{texts.isDefault}</span>}

@@ -64,7 +64,7 @@ export function useModelProfiles(tabId: string | undefined) {
   }
 
   /** Neither an older load nor a slow one replaces what has been shown or typed since. */
-  const load = useStableCallback(async (keptId?: string) => {
+  const load = useStableCallback(async ({ keepsSelection = false } = {}) => {
     latestLoad.current += 1
     const number = latestLoad.current
     const before = latest.current.list
@@ -72,14 +72,13 @@ export function useModelProfiles(tabId: string | undefined) {
       loadModelProfiles().catch((error) => {
         console.error('加载模型配置失败:', error)
       }),
-      keptId === undefined && tabId ? readSelectedProfileId(tabId) : undefined,
+      !keepsSelection && tabId ? readSelectedProfileId(tabId) : undefined,
     ])
     const isOutdated = number !== latestLoad.current || latest.current.list?.profiles !== before?.profiles
     if (isOutdated || (before && !loaded)) return
     const profiles = loaded ?? [createDefaultModelProfile(0)]
-    const chosen =
-      profiles.find(({ id }) => id === (keptId ?? tabProfileId)) ??
-      profiles.find(({ isDefault }) => isDefault)
+    const wantedId = keepsSelection ? latest.current.list?.selectedId : tabProfileId
+    const chosen = profiles.find(({ id }) => id === wantedId) ?? profiles.find(({ isDefault }) => isDefault)
     setList({ profiles, selectedId: chosen?.id ?? '', isUnread: !loaded })
     markClean(profiles)
   })
@@ -111,7 +110,7 @@ export function useModelProfiles(tabId: string | undefined) {
       sendPageEvent('korvane:model-profiles-updated')
       markClean(profiles)
       // What was typed meanwhile stays, and is unsaved.
-      if (latest.current.list?.profiles === profiles) await load(selected?.id)
+      if (latest.current.list?.profiles === profiles) await load({ keepsSelection: true })
       return true
     } catch (error) {
       console.error('保存模型配置失败:', error)
