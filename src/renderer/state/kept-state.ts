@@ -16,7 +16,8 @@ export async function loadKeptState(): Promise<void> {
     ? ((await getHostChannels().invoke('page-state:load')) as Record<string, string>)
     : readWebStorage()
   for (const [name, text] of Object.entries(entries)) state.set(name, JSON.parse(text))
-  // The page's last moment: its window is being closed.
+  // The host no longer hears what a page says once another one takes its place.
+  addEventListener('beforeunload', save)
   addEventListener('pagehide', save)
 }
 
