@@ -1,3 +1,4 @@
+import { Listeners } from '#shared/utils/listeners.ts'
 import type {
   CommandExecutor,
   CommandHandler,
@@ -14,6 +15,7 @@ type Attempt = { status: 'accepted'; completion: Promise<void> } | { status: 'mi
 export class CommandRegistry implements CommandExecutor {
   readonly #keybindings: KeybindingStore
   readonly #handlers = new Map<string, CommandHandler>()
+  readonly #listeners = new Listeners()
 
   constructor(keybindings: KeybindingStore) {
     this.#keybindings = keybindings
@@ -26,10 +28,21 @@ export class CommandRegistry implements CommandExecutor {
       return () => {}
     }
     this.#handlers.set(commandId, handler)
+    this.#listeners.call()
     return () => {
-      if (this.#handlers.get(commandId) === handler) this.#handlers.delete(commandId)
+      if (this.#handlers.get(commandId) !== handler) return
+      this.#handlers.delete(commandId)
+      this.#listeners.call()
     }
   }
+
+  /** Whether any part of the page carries the command out, be it enabled now or not. */
+  hasHandler(commandId: string): boolean {
+    return this.#handlers.has(commandId)
+  }
+
+  /** Tells of handlers that come and go. */
+  subscribe = (listener: () => void): (() => void) => this.#listeners.add(listener)
 
   isEnabled(commandId: string, ...values: unknown[]): boolean {
     const handler = this.#handlers.get(commandId)

@@ -30,24 +30,30 @@ export function useShortcuts(): Shortcuts {
   return shortcuts
 }
 
-/** Carries out a command while the component is shown. */
+/** Carries out a command while the component is shown; without a handler it leaves the command alone. */
 export function useCommandHandler<Values extends unknown[]>(
   commandId: string,
-  handler: CommandHandler<Values>,
+  handler: CommandHandler<Values> | undefined,
 ): void {
   const { commands } = useShortcuts()
   const enclosingLayer = useContext(ShortcutLayerOwner)
-  const layerOwnerId = handler.layerOwnerId ?? enclosingLayer
+  const layerOwnerId = handler?.layerOwnerId ?? enclosingLayer
   const latest = useLatest(handler as CommandHandler)
-  useEffect(
-    () =>
-      commands.register(commandId, {
-        execute: (...values) => latest.current.execute(...values),
-        enabled: (...values) => latest.current.enabled?.(...values) ?? true,
-        layerOwnerId,
-      }),
-    [commands, commandId, layerOwnerId, latest],
-  )
+  const isHandled = handler !== undefined
+  useEffect(() => {
+    if (!isHandled) return
+    return commands.register(commandId, {
+      execute: (...values) => latest.current.execute(...values),
+      enabled: (...values) => latest.current.enabled?.(...values) ?? true,
+      layerOwnerId,
+    })
+  }, [commands, commandId, isHandled, layerOwnerId, latest])
+}
+
+/** False for a command of a part that isn't there: its button would do nothing. */
+export function useHasCommandHandler(commandId: string): boolean {
+  const { commands } = useShortcuts()
+  return useSyncExternalStore(commands.subscribe, () => commands.hasHandler(commandId))
 }
 
 /** For buttons and menus that run a command. */

@@ -1,4 +1,5 @@
 import { type MouseEvent, memo, useEffect, useState } from 'react'
+import { revealFile } from '#renderer/agent-files/file-actions.ts'
 import { useCommandHandler, useShortcutContext } from '#renderer/shortcuts/use-shortcuts.ts'
 import { onPageEvent } from '#renderer/state/page-events.ts'
 import { ChatMainContent } from '../chat/ChatMainContent.tsx'
@@ -7,11 +8,11 @@ import { AgentSidebar } from '../chat/sidebar/AgentSidebar.tsx'
 import type { TabContextMenuRequest } from '../chat/sidebar/tab-context-menu-request.ts'
 import { useAgentTabGroups } from '../chat/sidebar/use-agent-tab-groups.ts'
 import type { ChatWindowProps } from './chat-window-props.ts'
-import { PanelStandIn } from './PanelStandIn.tsx'
+import { PANELS } from './panels.ts'
 import { useCollectedFileChanges } from './use-collected-file-changes.ts'
 import { useCustomerUnreadCounts } from './use-customer-unread-counts.ts'
 import { useFastModes } from './use-fast-modes.ts'
-import { useRightPanelState } from './use-right-panel-state.ts'
+import { type RightPanel, useRightPanelState } from './use-right-panel-state.ts'
 import { useTaskCompletionUnread } from './use-task-completion-unread.ts'
 import './chat-window.css'
 
@@ -46,14 +47,19 @@ export const ChatWindow = memo(function ChatWindow({
   }
 
   useShortcutContext({ activePanel: openPanel ?? null }, { activePanel: null })
-  useCommandHandler('panel.files.toggle', {
-    execute: () => showPanel(openPanel === 'files' ? undefined : 'files'),
-  })
-  useCommandHandler('panel.knowledge.toggle', {
-    execute: () => showPanel(openPanel === 'knowledge' ? undefined : 'knowledge'),
-  })
-  // The panel shows the file as soon as it is built.
-  useEffect(() => onPageEvent('korvane:open-recent-file', () => showPanel('files')), [showPanel])
+  const Panel = openPanel && PANELS[openPanel]
+  const togglePanel = (panel: RightPanel) =>
+    PANELS[panel] && { execute: () => showPanel(openPanel === panel ? undefined : panel) }
+  useCommandHandler('panel.files.toggle', togglePanel('files'))
+  useCommandHandler('panel.knowledge.toggle', togglePanel('knowledge'))
+  useEffect(
+    () =>
+      onPageEvent('korvane:open-recent-file', ({ filePath }) => {
+        if (PANELS.files) showPanel('files')
+        else void revealFile(filePath)
+      }),
+    [showPanel],
+  )
 
   return (
     <div className={`chat-window ${openPanel ? 'with-panel' : ''}`} data-shortcut-scope="chat">
@@ -83,7 +89,7 @@ export const ChatWindow = memo(function ChatWindow({
         onRecentAgentSelect={arrangement.revealAgent}
         onOpenTabContextMenu={openContextMenu}
       />
-      {openPanel && <PanelStandIn panel={openPanel} onClose={() => showPanel(undefined)} />}
+      {Panel && <Panel onClose={() => showPanel(undefined)} />}
       <ChatWindowOverlays
         tabs={tabs}
         activeTabId={activeTabId}

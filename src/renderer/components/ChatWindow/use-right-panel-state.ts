@@ -1,5 +1,6 @@
 import { useCallback, useState } from 'react'
 import { getKeptState, setKeptState } from '#renderer/state/kept-state.ts'
+import { PANELS } from './panels.ts'
 
 /** What is open beside the conversation. */
 export type RightPanel = 'files' | 'knowledge'
@@ -27,7 +28,7 @@ export function useRightPanelState(): RightPanelState {
 }
 
 function toPanel(value: unknown): RightPanel | undefined {
-  return value === 'files' || value === 'knowledge' ? value : undefined
+  return (value === 'files' || value === 'knowledge') && PANELS[value] ? value : undefined
 }
 
 function updatePanelUrl(panel: RightPanel | undefined): void {

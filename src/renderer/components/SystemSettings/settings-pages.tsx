@@ -35,7 +35,7 @@ export interface SettingsPage {
   render: (context: SettingsPageContext) => ReactNode
 }
 
-/** The pages of the settings, in the order of their list. */
+/** The pages of the settings, in the order of their list. What leads to a missing one isn't shown. */
 export const SETTINGS_PAGES: readonly SettingsPage[] = [
   {
     tab: 'model',
@@ -65,3 +65,7 @@ export const SETTINGS_PAGES: readonly SettingsPage[] = [
     render: () => <Subscription />,
   },
 ]
+
+export function hasSettingsPage(tab: SettingsTab): boolean {
+  return SETTINGS_PAGES.some((page) => page.tab === tab)
+}

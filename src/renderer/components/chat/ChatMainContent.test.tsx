@@ -1,6 +1,7 @@
 import { act } from 'react'
 import { beforeEach, expect, it, onTestFinished, vi } from 'vitest'
 import { ShortcutProvider } from '#renderer/shortcuts/ShortcutProvider.tsx'
+import { useCommandHandler } from '#renderer/shortcuts/use-shortcuts.ts'
 import type { AgentTab } from '#renderer/state/agent-tab.ts'
 import type { ChatMessage } from '#renderer/state/chat-message.ts'
 import { subscribeToasts } from '#renderer/toast/toast.ts'
@@ -54,6 +55,11 @@ const dialogue: ChatMessage[] = [
   { id: 'a', role: 'assistant', content: 'Because.', timestamp: 2, totalDuration: 2, roundN: 1 },
 ]
 
+function Settings() {
+  useCommandHandler('app.settings.open', { execute() {} })
+  return null
+}
+
 async function renderContent(tab: Partial<AgentTab>, fields: Partial<ChatMainContentProps> = {}) {
   const onSendMessage = vi.fn()
   const onMessagesReplace = vi.fn()
@@ -61,6 +67,7 @@ async function renderContent(tab: Partial<AgentTab>, fields: Partial<ChatMainCon
   const page = await renderPage(
     <ShortcutProvider runtime="desktop" os="linux">
       <ConfirmProvider>
+        <Settings />
         <ChatMainContent
           messages={[]}
           fileChanges={[]}

@@ -5,6 +5,7 @@ import {
   VideoGlyph,
 } from '#renderer/components/icons/glyphs.ts'
 import { Icon } from '#renderer/components/icons/Icon.tsx'
+import { hasSettingsPage } from '#renderer/components/SystemSettings/settings-pages.tsx'
 import { useCommandExecutor } from '#renderer/shortcuts/use-shortcuts.ts'
 import { useLanguage } from '#renderer/text/use-language.ts'
 
@@ -23,7 +24,7 @@ const CHOICES = [
     icon: VideoGlyph,
     page: { tab: 'tools', subTab: 'video' },
   },
-]
+] as const
 
 /** The settings that a new user needs first. */
 export function QuickConfiguration() {
@@ -34,7 +35,7 @@ export function QuickConfiguration() {
       className="quick-configuration"
       aria-label={language === 'zh' ? '快捷配置' : 'Quick configuration'}
     >
-      {CHOICES.map(({ icon, page, ...texts }) => (
+      {CHOICES.filter(({ page }) => hasSettingsPage(page.tab)).map(({ icon, page, ...texts }) => (
         <button
           type="button"
           key={texts.en}

@@ -2,6 +2,7 @@ import { type KeyboardEvent, memo, useEffect, useImperativeHandle, useLayoutEffe
 import { getFileName } from '#renderer/agent-files/agent-file-path.ts'
 import { isDesktopMode } from '#renderer/client/host.ts'
 import { useConfirm } from '#renderer/components/ConfirmDialog/use-confirm.ts'
+import { hasSettingsPage } from '#renderer/components/SystemSettings/settings-pages.tsx'
 import { useCommandExecutor, useShortcutLabel } from '#renderer/shortcuts/use-shortcuts.ts'
 import type { AgentTab } from '#renderer/state/agent-tab.ts'
 import { onPageEvent } from '#renderer/state/page-events.ts'
@@ -232,7 +233,7 @@ export const MessageInput = memo(function MessageInput({
               onFiles={addFiles}
             />
             <ModelQuickConfig {...quickSettings} />
-            <GenerationModelQuickConfig {...quickSettings} />
+            {hasSettingsPage('tools') && <GenerationModelQuickConfig {...quickSettings} />}
             <span className="grow" />
             <SecurityBoundaryToggle {...quickSettings} />
             {isDesktopMode() && (

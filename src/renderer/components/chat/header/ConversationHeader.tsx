@@ -9,7 +9,11 @@ import {
   SkillGlyph,
 } from '#renderer/components/icons/glyphs.ts'
 import { IconButton } from '#renderer/components/ui/IconButton.tsx'
-import { useCommandExecutor, useShortcutLabel } from '#renderer/shortcuts/use-shortcuts.ts'
+import {
+  useCommandExecutor,
+  useHasCommandHandler,
+  useShortcutLabel,
+} from '#renderer/shortcuts/use-shortcuts.ts'
 import type { AgentTab } from '#renderer/state/agent-tab.ts'
 import { useLanguage } from '#renderer/text/use-language.ts'
 import type { RightPanel } from '../../ChatWindow/use-right-panel-state.ts'
@@ -105,10 +109,11 @@ interface CommandButtonProps extends ComponentProps<typeof IconButton> {
   payload?: unknown
 }
 
-/** Does the same as the command's keys, which it shows. */
+/** Does the same as the command's keys, which it shows. Absent while nothing carries the command out. */
 function CommandButton({ command, payload, ...attributes }: CommandButtonProps) {
   const commands = useCommandExecutor()
   const shortcut = useShortcutLabel(command, { payload })
+  if (!useHasCommandHandler(command)) return null
   return (
     <IconButton {...attributes} shortcut={shortcut} onClick={() => void commands.execute(command, payload)} />
   )
