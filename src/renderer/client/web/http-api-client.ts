@@ -21,11 +21,12 @@ export function route(parts: TemplateStringsArray, ...values: (string | number)[
   return String.raw({ raw: parts }, ...values.map((value) => encodeURIComponent(value)))
 }
 
+export async function authorizedFetch<Answer = unknown>(path: string, init?: RequestInit): Promise<Answer> {
+  return (await fetchResponse(path, init)).json()
+}
+
 /** Fails with the service's own words. */
-export async function authorizedFetch<Answer = unknown>(
-  path: string,
-  init: RequestInit = {},
-): Promise<Answer> {
+export async function fetchResponse(path: string, init: RequestInit = {}): Promise<Response> {
   const token = getAuthToken()
   const response = await fetch(resolveApiUrl(path), {
     ...init,
@@ -35,7 +36,7 @@ export async function authorizedFetch<Answer = unknown>(
       ...(token && { Authorization: `Bearer ${token}` }),
     },
   })
-  if (response.ok) return response.json()
+  if (response.ok) return response
   if (response.status === 401) {
     clearAuthToken()
     throw new Error('未授权，请重新登录')

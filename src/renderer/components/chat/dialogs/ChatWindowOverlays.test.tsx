@@ -87,8 +87,8 @@ beforeEach(() => {
 })
 
 it.each<[Omit<TabContextMenuRequest, 'x' | 'y'>, string]>([
-  [{ tabId: 'writer' }, '重命名 移动到分组 工作提示词 安全边界 问答模式 复制智能体'],
-  [{ tabId: 'task' }, '重命名 工作提示词 安全边界 问答模式 复制智能体'],
+  [{ tabId: 'writer' }, '重命名 移动到分组 工作提示词 安全边界 问答模式 复制智能体 导出智能体'],
+  [{ tabId: 'task' }, '重命名 工作提示词 安全边界 问答模式 复制智能体 导出智能体'],
   [{ tabId: 'ann' }, '重命名 工作提示词 安全边界 问答模式'],
   [{ tabId: 'ann', isGroup: true }, '工作提示词 安全边界 问答模式 Skill白名单'],
   [{ userGroupId: 'g' }, '放入智能体 添加智能体 重命名 删除分组'],

@@ -1,5 +1,8 @@
 import { useState } from 'react'
 import type { ChatWindowProps } from '#renderer/components/ChatWindow/chat-window-props.ts'
+import { AgentExportDialog } from '#renderer/components/chat/agent-package/AgentExportDialog.tsx'
+import { AgentImportDialog } from '#renderer/components/chat/agent-package/AgentImportDialog.tsx'
+import { useAgentExportImport } from '#renderer/components/chat/agent-package/use-agent-export-import.ts'
 import type { TabContextMenuRequest } from '#renderer/components/chat/sidebar/tab-context-menu-request.ts'
 import type { AgentArrangement } from '#renderer/components/chat/sidebar/use-agent-tab-groups.ts'
 import { useCommandHandler } from '#renderer/shortcuts/use-shortcuts.ts'
@@ -28,6 +31,7 @@ interface ChatWindowOverlaysProps
 export function ChatWindowOverlays(props: ChatWindowOverlaysProps) {
   const { tabs, activeTabId, contextMenu, onContextMenuClose } = props
   const actions = useAgentTabActions(props)
+  const packages = useAgentExportImport(props)
   const [dialog, setDialog] = useState<AgentDialog>()
 
   const activeTab = tabs.find(({ id }) => id === activeTabId)
@@ -40,9 +44,12 @@ export function ChatWindowOverlays(props: ChatWindowOverlaysProps) {
     enabled: () => changeableTab !== undefined && !isConnectorTab(changeableTab),
     execute: () => changeableTab && actions.duplicateTab(changeableTab),
   })
+  useCommandHandler('agent.import', { execute: () => setDialog({ type: 'import-agent' }) })
+  // What ends after its dialog was closed must not close the next one.
+  const closeDialog = () => setDialog((open) => (open === dialog ? undefined : open))
   return (
     <>
-      {dialog && <OpenDialog {...props} dialog={dialog} onClose={() => setDialog(undefined)} />}
+      {dialog && <OpenDialog {...props} packages={packages} dialog={dialog} onClose={closeDialog} />}
       {contextMenu && (
         <TabContextMenu
           request={contextMenu}
@@ -57,13 +64,32 @@ export function ChatWindowOverlays(props: ChatWindowOverlaysProps) {
 }
 
 interface OpenDialogProps extends ChatWindowOverlaysProps {
+  packages: ReturnType<typeof useAgentExportImport>
   dialog: AgentDialog
   onClose: () => void
 }
 
 /** Shows nothing once the agent or group has gone. */
-function OpenDialog({ dialog, onClose, tabs, arrangement, tabFastModes, onFastModeChange }: OpenDialogProps) {
+function OpenDialog(props: OpenDialogProps) {
+  const { packages, dialog, onClose, tabs, arrangement, tabFastModes, onFastModeChange } = props
   switch (dialog.type) {
+    case 'export-agent':
+      return (
+        <AgentExportDialog
+          tabId={dialog.tabId}
+          isExporting={packages.exportingAgent}
+          onExport={(choice) => packages.handleExportAgent(dialog.tabId, choice, onClose)}
+          onClose={onClose}
+        />
+      )
+    case 'import-agent':
+      return (
+        <AgentImportDialog
+          isImporting={packages.importingAgent}
+          onImport={(password) => packages.handleImportAgent(password, onClose)}
+          onClose={onClose}
+        />
+      )
     case 'rename':
       return <RenameTabDialog tab={dialog.tab} onClose={onClose} />
     case 'work-prompt':

@@ -4,13 +4,14 @@ interface CheckRowProps {
   /** Names the choices of which only one can be taken. Without it, each row stands for itself. */
   radioGroup?: string
   checked: boolean
-  onChange: () => void
+  disabled?: boolean
+  onChange?: () => void
   children: ReactNode
   /** A second line. */
   note?: ReactNode
 }
 
-export function CheckRow({ radioGroup, checked, onChange, children, note }: CheckRowProps) {
+export function CheckRow({ radioGroup, checked, disabled, onChange, children, note }: CheckRowProps) {
   return (
     <label className={`check-row row ${note ? 'two' : ''}`}>
       <input
@@ -18,6 +19,7 @@ export function CheckRow({ radioGroup, checked, onChange, children, note }: Chec
         name={radioGroup}
         className="check"
         checked={checked}
+        disabled={disabled}
         onChange={onChange}
       />
       <span className="grow">

@@ -1,4 +1,4 @@
-import { Copy, FileText, FolderInput, ListChecks, Pencil, Plus, Trash, UserPlus } from 'lucide-react'
+import { Copy, FileText, FileUp, FolderInput, ListChecks, Pencil, Plus, Trash, UserPlus } from 'lucide-react'
 import { isDesktopMode } from '#renderer/client/host.ts'
 import type { TabContextMenuRequest } from '#renderer/components/chat/sidebar/tab-context-menu-request.ts'
 import { FastModeGlyph, SecurityBoundaryGlyph } from '#renderer/components/icons/glyphs.ts'
@@ -26,6 +26,7 @@ const TEXTS = {
     workspace: '安全边界',
     fastMode: '问答模式',
     duplicate: '复制智能体',
+    export: '导出智能体',
     skillWhitelist: 'Skill 白名单',
   },
   en: {
@@ -39,6 +40,7 @@ const TEXTS = {
     workspace: 'Security Boundary',
     fastMode: 'Q&A Mode',
     duplicate: 'Duplicate Agent',
+    export: 'Export Agent',
     skillWhitelist: 'Skill Whitelist',
   },
 }
@@ -109,9 +111,14 @@ export function TabContextMenu({ request, tabs, actions, onOpenDialog, onClose }
         </>
       )}
       {tab && !isGroup && !isConnectorTab(tab) && (
-        <MenuItem icon={Copy} onSelect={closeAnd(() => actions.duplicateTab(tab))}>
-          {texts.duplicate}
-        </MenuItem>
+        <>
+          <MenuItem icon={Copy} onSelect={closeAnd(() => actions.duplicateTab(tab))}>
+            {texts.duplicate}
+          </MenuItem>
+          <MenuItem icon={FileUp} onSelect={open({ type: 'export-agent', tabId: tab.id })}>
+            {texts.export}
+          </MenuItem>
+        </>
       )}
       {isGroup && tab?.connectorId === 'smart-kf' && (
         <MenuItem icon={ListChecks} onSelect={readAndOpen(readSkillWhitelist)}>

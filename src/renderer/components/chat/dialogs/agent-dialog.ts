@@ -19,6 +19,8 @@ export type AgentDialog =
   | { type: 'rename-group'; groupId: string }
   | { type: 'add-agents'; groupId: string }
   | { type: 'move-agent'; tabId: string }
+  | { type: 'export-agent'; tabId: string }
+  | { type: 'import-agent' }
 
 interface SettingRequest<Type extends string> {
   type: Type
