@@ -2,6 +2,7 @@ import type { RuntimeModel, RuntimeModelCompat } from '#main/agent-loop/contract
 import type { ActiveModelConfig } from '#main/config/model.ts'
 import { getConfig } from '#main/config/model.ts'
 import { SystemConfigStore } from '#main/database/system-config-store.ts'
+import { MAIN_TAB_ID } from '#shared/constants/agents.ts'
 import { KORVANE_USER_AGENT } from '#shared/constants/app-info.ts'
 import { getModelInputCapabilities } from '#shared/model-catalogue/model-capabilities.ts'
 import { findModelFact } from '#shared/model-catalogue/model-facts.ts'
@@ -62,7 +63,7 @@ export function buildInitialRuntimeModel({
   const { apiKey } = config
   return {
     config,
-    runtimeConfig: { workspaceDir, sessionId: sessionId || 'default', model, apiKey, providerType },
+    runtimeConfig: { workspaceDir, sessionId: sessionId || MAIN_TAB_ID, model, apiKey, providerType },
   }
 }
 

@@ -1,6 +1,7 @@
 import { realpathSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
+import { CUSTOMER_SERVICE_ID } from '#shared/constants/agents.ts'
 import type { WorkspaceSettings } from '#types/config.ts'
 import { getDbDir, isDockerMode } from './container.ts'
 import { getGrantedFiles } from './granted-files.ts'
@@ -42,7 +43,7 @@ export function readBoundary(settings: BoundarySettings, tabId: string | null | 
   const files = getGrantedFiles(tabId ?? undefined)
   const hasFullAccess = isDockerMode() || tab?.fullAccess === true
   const ownDatabases = findOwnDatabases()
-  const isHidden = tab?.connectorId === 'smart-kf' ? createCustomerCheck(workspace) : () => false
+  const isHidden = tab?.connectorId === CUSTOMER_SERVICE_ID ? createCustomerCheck(workspace) : () => false
 
   const allows = (target: string): boolean => {
     const resolved = path.resolve(expandHomePath(target))

@@ -1,13 +1,14 @@
 import { getGatewayInstance } from '#main/base/gateway-slot.ts'
 import { SystemConfigStore } from '#main/database/system-config-store.ts'
 import { getBoundaryForTab } from '#main/utils/path-security.ts'
+import { CUSTOMER_SERVICE_ID } from '#shared/constants/agents.ts'
 import type { CustomerRules } from './prepared-command.ts'
 
 /** Whether outsiders drive the tab. A failing look-up fails the call: it must not lift the sandbox. */
 export function isCustomerServiceTab(tabId: string): boolean {
   const tabs = getGatewayInstance()?.getTabManager().getAllTabs()
   const tab = tabs?.find(({ id }) => id === tabId) ?? SystemConfigStore.getInstance().getTabConfig(tabId)
-  return tab?.connectorId === 'smart-kf'
+  return tab?.connectorId === CUSTOMER_SERVICE_ID
 }
 
 export function readCustomerRules(tabId: string, workspaceDir: string): CustomerRules {

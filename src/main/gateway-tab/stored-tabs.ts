@@ -5,6 +5,7 @@ import {
   updateTabIdentity,
   updateTabTitle,
 } from '#main/database/tab-config.ts'
+import { MAIN_TAB_ID } from '#shared/constants/agents.ts'
 import type { AgentTab } from '#types/agent-tab.ts'
 import {
   DEFAULT_AGENT_NAME,
@@ -12,8 +13,6 @@ import {
   migrateLegacyInheritedTitle,
   withoutFormerName,
 } from './legacy-titles.ts'
-
-export const MAIN_TAB_ID = 'default'
 
 const TAB_TYPES = { manual: 'normal', connector: 'connector', task: 'scheduled_task' } as const
 const STORED_TYPES = { normal: 'manual', connector: 'connector', scheduled_task: 'task' } as const

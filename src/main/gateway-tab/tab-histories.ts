@@ -1,4 +1,5 @@
 import type { TabManagerHost } from '#main/gateway/contract.ts'
+import { MAIN_TAB_ID } from '#shared/constants/agents.ts'
 import { getErrorMessage } from '#shared/utils/errors.ts'
 import { createLogger } from '#shared/utils/logger.ts'
 import { sleep } from '#shared/utils/waiting.ts'
@@ -7,7 +8,6 @@ import type { UIMessage } from '#types/ui-message.ts'
 
 const logger = createLogger('TabManager')
 
-const MAIN_TAB_ID = 'default'
 const MAX_INACTIVE_HISTORY_CACHE = 2
 const START_DELAY = 500
 const INACTIVE_TAB_DELAY = 1000

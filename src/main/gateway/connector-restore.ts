@@ -2,6 +2,7 @@ import type { ChatConnector } from '#main/connectors/chat-connector.ts'
 import type { ConnectorManager } from '#main/connectors/connector-manager.ts'
 import { SystemConfigStore } from '#main/database/system-config-store.ts'
 import { renameTabConnector } from '#main/database/tab-config.ts'
+import { CUSTOMER_SERVICE_ID } from '#shared/constants/agents.ts'
 import { getErrorMessage } from '#shared/utils/errors.ts'
 import { createLogger } from '#shared/utils/logger.ts'
 
@@ -16,8 +17,6 @@ export interface ConnectorPlatform {
 
 /** In the order in which connectors are listed and started. */
 export const CONNECTOR_PLATFORMS: readonly ConnectorPlatform[] = []
-
-const CUSTOMER_SERVICE_ID = 'smart-kf'
 
 /** Ids of older versions, which knew one account for each platform. */
 const RENAMED_CONNECTORS = [

@@ -17,6 +17,7 @@ import { SessionManager } from '#main/session/session-manager.ts'
 import type { PageEvents } from '#main/utils/page-events.ts'
 import { clearSessionFileAccess } from '#main/utils/path-security.ts'
 import { insertDuplicatedAgentAfterSource } from '#shared/agent-api/agent-groups.ts'
+import { MAIN_TAB_ID } from '#shared/constants/agents.ts'
 import { getErrorMessage } from '#shared/utils/errors.ts'
 import { generateMessageId } from '#shared/utils/identifiers.ts'
 import { createLogger } from '#shared/utils/logger.ts'
@@ -32,7 +33,6 @@ import { createTabRuntime } from './tab-runtime.ts'
 
 const logger = createLogger('Gateway')
 
-const MAIN_TAB_ID = 'default'
 const MANUAL_REPLY_PREFIX = '[人工回复] '
 
 /** The hub of the host. There is one in the process; it owns the tabs, the runtimes, the histories and the connectors. */

@@ -5,6 +5,7 @@ import { updateTabMemoryFile } from '#main/database/tab-config.ts'
 import { copyMemory, getMemoryFilePath } from '#main/tools/memory-tool/memory-files.ts'
 import type { PageEvents } from '#main/utils/page-events.ts'
 import { resetShellPathCache } from '#main/utils/shell-env/shell-env.ts'
+import { CUSTOMER_SERVICE_ID } from '#shared/constants/agents.ts'
 import { getErrorMessage } from '#shared/utils/errors.ts'
 import { generateMessageId, generateUserMessageId } from '#shared/utils/identifiers.ts'
 import { createLogger } from '#shared/utils/logger.ts'
@@ -100,7 +101,7 @@ function askAgent(
       role: 'user',
       sessionId: tabId,
     })
-    const isCustomerService = gateway.getTabManager().getTab(tabId)?.connectorId === 'smart-kf'
+    const isCustomerService = gateway.getTabManager().getTab(tabId)?.connectorId === CUSTOMER_SERVICE_ID
     await gateway.handleSendMessage(request, tabId, undefined, false, false, {
       mcpSource: isCustomerService ? 'customer-service' : 'connector',
       userMessageId,

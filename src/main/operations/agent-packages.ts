@@ -8,10 +8,10 @@ import {
 } from '#main/tools/agent-import/agent-import.ts'
 import type { PreparedHistory } from '#main/tools/agent-import/import-history.ts'
 import { writeMemory } from '#main/tools/memory-tool/memory-files.ts'
+import { MAX_WORK_PROMPT_LENGTH } from '#shared/constants/agents.ts'
 import { answerFailure } from './answer-failure.ts'
 import type { Group } from './group.ts'
 import { requireGateway } from './require-gateway.ts'
-import { MAX_WORK_PROMPT_LENGTH } from './tab-settings.ts'
 
 export const agentPackageOperations = {
   'tab:export-agent': answerFailure(async ({ tabId = '', skillNames, savePath, password, ...included }) => {

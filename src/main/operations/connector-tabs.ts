@@ -1,7 +1,6 @@
 import { getGatewayInstance } from '#main/base/gateway-slot.ts'
+import { CUSTOMER_SERVICE_ID } from '#shared/constants/agents.ts'
 import type { AgentTab } from '#types/agent-tab.ts'
-
-export const CUSTOMER_SERVICE_ID = 'smart-kf'
 
 /** The conversations of the customer service are named `<customer>||<account>`. */
 export function getCustomerServiceAccount({ conversationId }: AgentTab): string | undefined {

@@ -2,6 +2,7 @@ import { getGatewayInstance } from '#main/base/gateway-slot.ts'
 import { SystemConfigStore } from '#main/database/system-config-store.ts'
 import { updateTabWorkPrompt, updateTabWorkspaceDirs } from '#main/database/tab-config.ts'
 import { getPageEvents } from '#main/utils/page-events.ts'
+import { MAX_WORK_PROMPT_LENGTH } from '#shared/constants/agents.ts'
 import { getErrorMessage } from '#shared/utils/errors.ts'
 import { createLogger } from '#shared/utils/logger.ts'
 import { answerFailure } from './answer-failure.ts'
@@ -11,7 +12,6 @@ import { requireGateway } from './require-gateway.ts'
 
 const logger = createLogger('IPC')
 
-const MAX_WORK_PROMPT_LENGTH = 10_000
 const WORK_PROMPT_KEY = 'smart_kf_work_prompt_'
 const FOLDERS_KEY = 'smart_kf_workspace_dirs_'
 

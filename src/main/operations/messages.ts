@@ -1,6 +1,6 @@
 import { getGatewayInstance } from '#main/base/gateway-slot.ts'
-import { MAIN_TAB_ID } from '#main/gateway-tab/stored-tabs.ts'
 import { createScheduledTaskTool } from '#main/scheduled-tasks/scheduled-task-tool.ts'
+import { MAIN_TAB_ID } from '#shared/constants/agents.ts'
 import { getErrorMessage } from '#shared/utils/errors.ts'
 import { generateExecutionId } from '#shared/utils/identifiers.ts'
 import { createLogger } from '#shared/utils/logger.ts'

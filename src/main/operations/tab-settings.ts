@@ -9,13 +9,11 @@ import {
   updateTabWorkspaceDirs,
 } from '#main/database/tab-config.ts'
 import { getPageEvents } from '#main/utils/page-events.ts'
+import { CUSTOMER_SERVICE_ID, MAX_WORK_PROMPT_LENGTH } from '#shared/constants/agents.ts'
 import type { AgentTab } from '#types/agent-tab.ts'
 import { answerFailure } from './answer-failure.ts'
-import { CUSTOMER_SERVICE_ID, findConnectorTabs, getCustomerServiceAccount } from './connector-tabs.ts'
+import { findConnectorTabs, getCustomerServiceAccount } from './connector-tabs.ts'
 import type { Group } from './group.ts'
-
-/** In UTF-16 units. */
-export const MAX_WORK_PROMPT_LENGTH = 10_000
 
 const openStore = () => SystemConfigStore.getInstance()
 const readTab = (tabId = '') => openStore().getTabConfig(tabId)

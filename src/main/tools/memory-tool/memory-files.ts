@@ -4,6 +4,7 @@ import { replaceFile } from '#main/base/durable-files.ts'
 import { inTurn } from '#main/base/in-turn.ts'
 import { expandUserPath } from '#main/base/paths.ts'
 import { SystemConfigStore } from '#main/database/system-config-store.ts'
+import { MAIN_TAB_ID } from '#shared/constants/agents.ts'
 import { createLogger } from '#shared/utils/logger.ts'
 
 const logger = createLogger('Memory Tool')
@@ -122,7 +123,7 @@ export async function deleteTabMemoryFile(tabId: string, fileName?: string | nul
 /** The memory as the system prompt carries it. Never fails: an unreadable one counts as empty there. */
 export async function getMemoryContent(sessionId?: string): Promise<string> {
   try {
-    return await readMemory(sessionId === 'default' ? undefined : sessionId)
+    return await readMemory(sessionId === MAIN_TAB_ID ? undefined : sessionId)
   } catch (error) {
     logger.error('读取记忆失败:', error)
     return MEMORY_TEMPLATE

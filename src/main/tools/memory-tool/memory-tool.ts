@@ -4,6 +4,7 @@ import { SystemConfigStore } from '#main/database/system-config-store.ts'
 import type { ToolPlugin, ToolPluginOptions } from '#main/tools/registry/tool-interface.ts'
 import { callAI } from '#main/utils/ai-client/ai-client.ts'
 import type { AiMessage } from '#main/utils/ai-client/ai-client-request.ts'
+import { MAIN_TAB_ID } from '#shared/constants/agents.ts'
 import { getSafeErrorMessage } from '#shared/utils/errors.ts'
 import { createLogger } from '#shared/utils/logger.ts'
 import { TOOL_NAMES } from '#types/tool-names.ts'
@@ -12,8 +13,6 @@ import { createDeleteRequest, createMergeRequest, createRefineRequest } from './
 import { MEMORY_TOOL_DESCRIPTION, type MemoryToolParams, MemoryToolSchema } from './memory-schema.ts'
 
 const logger = createLogger('Memory Tool')
-
-const MAIN_TAB_ID = 'default'
 
 export const memoryToolPlugin: ToolPlugin = {
   metadata: {

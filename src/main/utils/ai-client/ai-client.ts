@@ -3,6 +3,7 @@ import { getConfig } from '#main/config/model.ts'
 import { SystemConfigStore } from '#main/database/system-config-store.ts'
 import { checkModelQuotaForConfig } from '#main/model-quota/model-quota-guard.ts'
 import { isUrlOnDomain, KORVANE_GATEWAY_ORIGIN } from '#shared/config/endpoints.ts'
+import { MAIN_TAB_ID } from '#shared/constants/agents.ts'
 import { getFallbackModelId } from '#shared/model-catalogue/model-fallback.ts'
 import { getErrorMessage } from '#shared/utils/errors.ts'
 import { createLogger } from '#shared/utils/logger.ts'
@@ -104,7 +105,7 @@ function resolveModelConfig(options: AiCallOptions): CallConfig {
 
 /** The main tab always uses the active configuration. */
 function getTabProfile(tabId: string | undefined): ModelConfigProfile | null {
-  if (!tabId || tabId === 'default') return null
+  if (!tabId || tabId === MAIN_TAB_ID) return null
   try {
     const store = SystemConfigStore.getInstance()
     return store.getModelConfigProfile(store.getTabConfig(tabId)?.selectedModelConfigId)
