@@ -143,7 +143,7 @@ describe.each([
     await sessions.saveUserMessage('tab-1', '看一下')
     const answer = await read(first.sendMessage('看一下'))
     await first.destroy()
-    await sessions.saveAssistantMessage('tab-1', answer, first.getExecutionSteps())
+    await sessions.saveAssistantMessage('tab-1', answer, { executionSteps: first.getExecutionSteps() })
 
     const second = createRuntime(createProfile(server, api), [createTool('look')])
     await read(second.sendMessage('还记得吗'))
@@ -169,7 +169,7 @@ describe.each([
     for (const message of ['第一', '第二']) {
       await sessions.saveUserMessage('tab-1', message)
       const answer = await read(first.sendMessage(message))
-      await sessions.saveAssistantMessage('tab-1', answer, first.getExecutionSteps())
+      await sessions.saveAssistantMessage('tab-1', answer, { executionSteps: first.getExecutionSteps() })
     }
     await first.destroy()
     await read(createRuntime(createProfile(server, api)).sendMessage('第三'))

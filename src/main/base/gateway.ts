@@ -1,9 +1,8 @@
 import type { AgentTab } from '#types/agent-tab.ts'
 import type { ModelConfig } from '#types/config.ts'
-import type { ExecutionStep } from '#types/execution-step.ts'
 import type { ExecutionStepUpdate, StreamError, StreamEvent } from '#types/stream-event.ts'
 import type { UIMessage } from '#types/ui-message.ts'
-import type { SessionMessage } from './session-message.ts'
+import type { AnswerRecord, SessionMessage } from './session-message.ts'
 
 /** Where a run came from; each source has its own list of allowed MCP tools. */
 export type McpInvocationSource =
@@ -81,19 +80,8 @@ export interface ConversationHistories {
   loadRecentMessages(tabId: string, maxRounds?: number): Promise<SessionMessage[]>
   loadUIMessages(tabId: string): Promise<UIMessage[]>
   saveUserMessage(tabId: string, content: string, sentAt?: number, id?: string): Promise<SessionMessage>
-  saveAssistantMessage(
-    tabId: string,
-    content: string,
-    steps?: ExecutionStep[],
-    totalDuration?: number,
-    sentAt?: number,
-    modelId?: string,
-    cacheHitRate?: number,
-    stopReason?: string,
-    id?: string,
-    /** Of the question, when a later one may have come meanwhile. */
-    roundN?: number,
-  ): Promise<SessionMessage>
+  /** Names the question's `roundN` when a later question may have come meanwhile. */
+  saveAssistantMessage(tabId: string, content: string, record?: AnswerRecord): Promise<SessionMessage>
   clearSession(tabId: string): Promise<void>
   copySession(sourceTabId: string, targetTabId: string): Promise<void>
   /** Answers how many lines it removed. */

@@ -19,3 +19,6 @@ export interface SessionMessage {
   /** `error` on an answer cut short by a model error. */
   stopReason?: string
 }
+
+/** What is stored of an answer besides its text. */
+export type AnswerRecord = Omit<SessionMessage, 'role' | 'content' | 'timestamp'>

@@ -262,19 +262,9 @@ export class AnswerRun {
 
   async #saveAnswer(text: string, facts: AnswerFacts, stopReason?: string): Promise<boolean> {
     if (!this.#sessions || this.#turn.isDiscarded || this.#isAnswerSaved) return false
-    const { executionSteps, totalDuration, modelId, cacheHitRate } = facts
-    await this.#sessions.saveAssistantMessage(
-      this.#turn.tabId,
-      text,
-      executionSteps,
-      totalDuration,
-      this.#request.sentAt,
-      modelId,
-      cacheHitRate,
-      stopReason,
-      this.messageId,
-      this.roundN,
-    )
+    const { messageId: id, roundN } = this
+    const record = { id, ...facts, sentAt: this.#request.sentAt, stopReason, roundN }
+    await this.#sessions.saveAssistantMessage(this.#turn.tabId, text, record)
     this.#isAnswerSaved = true
     return true
   }

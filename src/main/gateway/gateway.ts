@@ -264,17 +264,7 @@ export class Gateway
     await this.sendResponseToConnector(tabId, content)
     const messageId = generateMessageId()
     const reply = `${MANUAL_REPLY_PREFIX}${content}`
-    await this.#sessionManager?.saveAssistantMessage(
-      tabId,
-      reply,
-      undefined,
-      undefined,
-      undefined,
-      undefined,
-      undefined,
-      undefined,
-      messageId,
-    )
+    await this.#sessionManager?.saveAssistantMessage(tabId, reply, { id: messageId })
     this.pageEvents.send('message:stream', { messageId, content: reply, done: false, sessionId: tabId })
     this.pageEvents.send('message:stream', { messageId, content: '', done: true, sessionId: tabId })
   }

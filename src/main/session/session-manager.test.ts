@@ -62,19 +62,13 @@ test('answers keep one cumulative change per file, on the step that changed it l
     fileChanges: [changeFile('/x', 'a', 'b', 0), changeFile('/y', 'a', 'b', 0)],
     result: 'done',
   })
-  await manager.saveAssistantMessage('a', 'one', [first])
+  await manager.saveAssistantMessage('a', 'one', { executionSteps: [first] })
   const second = step('2', { fileChange: changeFile('/x', 'b', 'c', 10, 0) })
-  const saved = await manager.saveAssistantMessage(
-    'a',
-    'two',
-    [second],
-    9,
-    5,
-    'model',
-    50,
-    'error',
-    'streamed',
-  )
+  const saved = await manager.saveAssistantMessage('a', 'two', {
+    id: 'streamed',
+    executionSteps: [second],
+    stopReason: 'error',
+  })
   expect(saved).toMatchObject({ id: 'streamed', roundN: 1, executionSteps: [second], stopReason: 'error' })
 
   const read = async () =>
@@ -89,9 +83,9 @@ test('answers keep one cumulative change per file, on the step that changed it l
   await expect.poll(read).toEqual([[{ result: 'done', changes: ['/y ab'] }], [{ changes: ['/x ac'] }]])
 
   // Left alone for too long, the file starts a new record, and the old one disappears.
-  await manager.saveAssistantMessage('a', 'three', [
-    step('3', { fileChange: changeFile('/x', 'c', 'd', 130, 10) }),
-  ])
+  await manager.saveAssistantMessage('a', 'three', {
+    executionSteps: [step('3', { fileChange: changeFile('/x', 'c', 'd', 130, 10) })],
+  })
   await expect
     .poll(read)
     .toEqual([[{ result: 'done', changes: ['/y ab'] }], [{ changes: [] }], [{ changes: ['/x cd'] }]])
@@ -99,25 +93,29 @@ test('answers keep one cumulative change per file, on the step that changed it l
 })
 
 test('an answer is saved although the history holds file changes that make no sense', async () => {
-  await manager.saveAssistantMessage('a', 'one', [
-    step('1', { fileChange: { filePath: '/x' } as FileChange }),
-  ])
-  await manager.saveAssistantMessage('a', 'two', [step('2', { fileChange: changeFile('/x', 'a', 'b', 0) })])
+  await manager.saveAssistantMessage('a', 'one', {
+    executionSteps: [step('1', { fileChange: { filePath: '/x' } as FileChange })],
+  })
+  await manager.saveAssistantMessage('a', 'two', {
+    executionSteps: [step('2', { fileChange: changeFile('/x', 'a', 'b', 0) })],
+  })
   expect((await manager.getRoundN('a', 1)).map(({ content }) => content)).toEqual(['one', 'two'])
 })
 
 test('thinking is never stored', async () => {
   const thinking = step('t', { toolName: 'thinking', result: 'secret' })
-  expect((await manager.saveAssistantMessage('a', 'x', [thinking])).executionSteps).toEqual([])
-  expect((await manager.saveAssistantMessage('a', 'x', [thinking, step('1')])).executionSteps).toEqual([
-    step('1'),
-  ])
-  expect((await manager.saveAssistantMessage('a', 'x')).executionSteps).toBeUndefined()
+  const save = async (executionSteps?: ExecutionStep[]) =>
+    (await manager.saveAssistantMessage('a', 'x', { executionSteps })).executionSteps
+  expect(await save([thinking])).toEqual([])
+  expect(await save([thinking, step('1')])).toEqual([step('1')])
+  expect(await save()).toBeUndefined()
 })
 
 test('the page gets the last 100 rounds without what the host added to a text', async () => {
   for (let round = 1; round <= 101; round++) await manager.saveUserMessage('a', `question ${round}`)
-  await manager.saveAssistantMessage('a', 'answer', [step('1', { result: 'x'.repeat(12_001) })])
+  await manager.saveAssistantMessage('a', 'answer', {
+    executionSteps: [step('1', { result: 'x'.repeat(12_001) })],
+  })
   const messages = await manager.loadUIMessages('a')
   expect(messages).toHaveLength(101)
   expect(messages[0]).toMatchObject({ role: 'user', content: 'question 2', roundN: 2 })

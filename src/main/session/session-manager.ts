@@ -1,9 +1,8 @@
 import type { ConversationHistories } from '#main/base/gateway.ts'
-import type { SessionMessage } from '#main/base/session-message.ts'
+import type { AnswerRecord, SessionMessage } from '#main/base/session-message.ts'
 import { getStepFileChanges } from '#shared/file-change.ts'
 import { getErrorMessage } from '#shared/utils/errors.ts'
 import { createLogger } from '#shared/utils/logger.ts'
-import type { ExecutionStep } from '#types/execution-step.ts'
 import type { UIMessage } from '#types/ui-message.ts'
 import { SessionStore } from './session-store.ts'
 import { convertToUIMessages } from './ui-messages.ts'
@@ -45,28 +44,18 @@ export class SessionManager extends SessionStore implements ConversationHistorie
   async saveAssistantMessage(
     tabId: string,
     content: string,
-    steps?: ExecutionStep[],
-    totalDuration?: number,
-    sentAt?: number,
-    modelId?: string,
-    cacheHitRate?: number,
-    stopReason?: string,
-    id?: string,
-    roundN?: number,
+    record: AnswerRecord = {},
   ): Promise<SessionMessage> {
+    const { id, roundN, ...facts } = record
     // What the model thought is never stored.
-    const executionSteps = steps?.filter((step) => step.toolName !== 'thinking')
+    const executionSteps = facts.executionSteps?.filter((step) => step.toolName !== 'thinking')
     const message: SessionMessage = {
       id,
       role: 'assistant',
       content,
       timestamp: Date.now(),
+      ...facts,
       executionSteps,
-      totalDuration,
-      sentAt,
-      modelId,
-      cacheHitRate,
-      stopReason,
       roundN,
     }
     return executionSteps?.some((step) => getStepFileChanges(step).length > 0)
