@@ -3,6 +3,7 @@ import { ApiClient } from './client/api-client.ts'
 import { ChatWindow } from './components/ChatWindow/ChatWindow.tsx'
 import { useConfirm } from './components/ConfirmDialog/use-confirm.ts'
 import { SystemSettings } from './components/SystemSettings/SystemSettings.tsx'
+import { getKeptModelEdits } from './components/settings/model/kept-model-edits.ts'
 import { createWorkbench } from './create-workbench.tsx'
 import { useCommandExecutor, useCommandHandler, useShortcutContext } from './shortcuts/use-shortcuts.ts'
 import { onPageEvent } from './state/page-events.ts'
@@ -17,7 +18,7 @@ export function App() {
   const theme = useThemeMode()
   const confirm = useConfirm()
   const commands = useCommandExecutor()
-  const [areSettingsOpen, setAreSettingsOpen] = useState(false)
+  const [areSettingsOpen, setAreSettingsOpen] = useState(() => getKeptModelEdits() !== undefined)
   const [{ store, tabs, frames, actions, stopGeneration }] = useState(() =>
     createWorkbench(confirm, commands),
   )

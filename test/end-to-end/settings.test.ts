@@ -23,6 +23,9 @@ test('a new user enters a model, sees that it answers, and works with it', async
   await dialog.getByText('密钥错误').waitFor()
 
   await dialog.getByLabel('API Key').fill('abc-test-key')
+  await page.waitForFunction(`hostChannels.invoke('page-state:load').then((state) => 'model-edits' in state)`)
+  await page.reload()
+  await expect.poll(() => dialog.getByLabel('API Key').inputValue()).toBe('abc-test-key')
   await page.keyboard.press('Escape')
   await page.getByRole('button', { name: '返回' }).click()
   await dialog.getByRole('button', { name: '保存模型配置' }).click()

@@ -8,6 +8,7 @@ import { renderPage, stubBridge } from '#test/support/render.tsx'
 import type { KorvaneBridge } from '#types/bridge.ts'
 import type { ModelConfigProfile, ModelConfigProfileDraft } from '#types/config.ts'
 import type { ModelProblem } from '#types/operations/model-config.ts'
+import { getKeptModelEdits, keepModelEdits } from '../settings/model/kept-model-edits.ts'
 import { SystemSettings } from './SystemSettings.tsx'
 
 const createProfile = (id: string, fields: Partial<ModelConfigProfile> = {}): ModelConfigProfile => ({
@@ -188,6 +189,21 @@ it('what was typed outlives a change of the agent, and leaving asks for it', asy
   expect(host.profiles[0]).toMatchObject({ apiKey: 'typed' })
   await page.press('Escape')
   expect(page.text()).toBe('')
+})
+
+it('unsaved models outlive the page, but not the user’s leave', async () => {
+  createHost([createProfile('a', { isDefault: true })])
+  const page = await openModelSettings()
+  await page.fill('API Key*', 'typed')
+  const kept = getKeptModelEdits()
+  await page.press('Escape')
+  await page.click('Discard')
+  expect(getKeptModelEdits()).toBeUndefined()
+
+  keepModelEdits(kept)
+  await page.press('l', { code: 'KeyL', ctrlKey: true, altKey: true })
+  expect(value(page.control('API Key*'))).toBe('typed')
+  expect(page.text()).toContain('Unsaved changes')
 })
 
 it('tells of a newer version until it is there, and changes its language at once', async () => {

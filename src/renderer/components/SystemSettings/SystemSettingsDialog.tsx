@@ -1,5 +1,6 @@
 import { type ReactNode, useId, useState } from 'react'
 import { createPortal } from 'react-dom'
+import { getKeptModelEdits } from '#renderer/components/settings/model/kept-model-edits.ts'
 import { useUnsavedChanges } from '#renderer/components/UnsavedChangesProvider/use-unsaved-changes.ts'
 import { CloseButton } from '#renderer/components/ui/CloseButton.tsx'
 import { useFocusTrap } from '#renderer/components/ui/use-focus-trap.ts'
@@ -47,14 +48,15 @@ export function SystemSettingsDialog({
   const runtime = useShortcutContextValue('runtime')
   const pages = SETTINGS_PAGES.filter(({ tab }) => tab !== 'shortcuts' || runtime === 'desktop')
   const findPage = (tab: SettingsTab) => pages.find((page) => page.tab === tab)
-  const [page, setPage] = useState(pages[0] as SettingsPage)
+  const [tab, setTab] = useState<SettingsTab>(() => (getKeptModelEdits() ? 'model' : 'quickstart'))
+  const page = findPage(tab) ?? (pages[0] as SettingsPage)
   const update = useUpdateHint()
 
   /** Answers false when the user stays with what isn't saved. */
   const showPage = async (next: SettingsPage): Promise<boolean> => {
     if (next === page) return true
     if (isOpen && !(await confirmLeave())) return false
-    setPage(next)
+    setTab(next.tab)
     if (next.tab === 'version') update.markSeen()
     return true
   }

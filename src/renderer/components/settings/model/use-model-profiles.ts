@@ -9,6 +9,7 @@ import { getLanguage } from '#renderer/text/language.ts'
 import { showToast } from '#renderer/toast/toast.ts'
 import { MAX_MODEL_PROFILES } from '#shared/constants/app-info.ts'
 import type { ModelConfigProfile } from '#types/config.ts'
+import { getKeptModelEdits, keepModelEdits, type ModelProfileList } from './kept-model-edits.ts'
 import { loadModelProfiles, readModelProfiles, readSelectedProfileId } from './load-model-profiles.ts'
 import { copyModelProfile, createDefaultModelProfile, withDefaultProfile } from './model-profile.ts'
 
@@ -31,21 +32,15 @@ const TEXTS = {
   },
 }
 
-interface ProfileList {
-  profiles: ModelConfigProfile[]
-  selectedId: string
-  /** What is stored couldn't be read: these profiles come on top of it. */
-  isUnread: boolean
-}
-
 /** The page's own copy of all model profiles. Only `save` brings it to the host. */
 export function useModelProfiles(tabId: string | undefined) {
-  const [list, setList] = useState<ProfileList>()
+  const [list, setList] = useState<ModelProfileList>()
   const [isSaving, setIsSaving] = useState(false)
   const [incompleteId, setIncompleteId] = useState<string>()
   const { isDirty, markClean } = useDirtyTracker(list?.profiles)
   const latest = useLatest({ list, isDirty })
   const latestLoad = useRef(0)
+  const [kept] = useState(getKeptModelEdits)
 
   const profiles = list?.profiles ?? []
   const selected = profiles.find(({ id }) => id === list?.selectedId) ?? profiles[0]
@@ -79,13 +74,19 @@ export function useModelProfiles(tabId: string | undefined) {
     const profiles = loaded ?? [createDefaultModelProfile(0)]
     const wantedId = keepsSelection ? latest.current.list?.selectedId : tabProfileId
     const chosen = profiles.find(({ id }) => id === wantedId) ?? profiles.find(({ isDefault }) => isDefault)
-    setList({ profiles, selectedId: chosen?.id ?? '', isUnread: !loaded })
+    const read = { profiles, selectedId: chosen?.id ?? '', isUnread: !loaded }
+    setList(before ? read : (kept ?? read))
     markClean(profiles)
   })
   // biome-ignore lint/correctness/useExhaustiveDependencies: each agent runs with its own profile.
   useEffect(() => {
     if (!latest.current.isDirty) void load()
   }, [load, latest, tabId])
+
+  useEffect(() => {
+    if (list) keepModelEdits(isDirty ? list : undefined)
+  }, [list, isDirty])
+  useEffect(() => () => keepModelEdits(undefined), [])
 
   const save = async (): Promise<boolean> => {
     const texts = TEXTS[getLanguage()]
