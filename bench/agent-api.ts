@@ -101,7 +101,7 @@ async function timeInside(gateway: Gateway): Promise<number> {
     if (!role && content) time ||= performance.now() - start
   }
   gateway.on('message_stream', listen)
-  await gateway.handleSendMessage('question 1', 'default', 'question 1')
+  await gateway.handleSendMessage('question 1', 'default', { displayContent: 'question 1' })
   gateway.off('message_stream', listen)
   return time
 }

@@ -9,6 +9,10 @@ export type McpInvocationSource =
   'interactive' | 'agent-api' | 'connector' | 'customer-service' | 'scheduled-task'
 
 export interface SendMessageOptions {
+  /** What to show as the user's words. */
+  displayContent?: string
+  /** The agent is to see no more than the round before. */
+  clearHistory?: boolean
   /** `desktop` for messages from the window, whose end may be told by a notice. */
   source?: 'desktop' | 'internal'
   /** Decides which MCP tools the run may use; a message without one gets none. */
@@ -111,14 +115,7 @@ export interface Gateway {
   off<Name extends keyof GatewayEvents>(event: Name, listener: GatewayListener<Name>): unknown
 
   /** Ends with the message's run and all that was queued behind it; at once when the message was only queued. */
-  handleSendMessage(
-    content: string,
-    tabId?: string,
-    displayContent?: string,
-    clearHistory?: boolean,
-    skipHistory?: boolean,
-    options?: SendMessageOptions,
-  ): Promise<void>
+  handleSendMessage(content: string, tabId?: string, options?: SendMessageOptions): Promise<void>
   handleStopGeneration(tabId?: string): Promise<void>
   isSessionExecuting(tabId: string): boolean
   /** Answers how many lines of the history it removed. */

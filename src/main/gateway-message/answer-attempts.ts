@@ -30,7 +30,7 @@ export class AnswerAttempts {
 
   /** False when the answer was stopped. Fails only before the first try. */
   async answer(turn: MessageTurn, runtime: AgentRuntime): Promise<boolean> {
-    if (turn.message.clearHistory) await runtime.clearMessageHistory()
+    if (turn.message.options.clearHistory) await runtime.clearMessageHistory()
     const request = this.#createRequest(turn)
     let reason: string
     try {
@@ -52,8 +52,8 @@ export class AnswerAttempts {
         request.notice?.complete('cancelled')
         return false
       }
-      const { content, skipHistory, notice } = request
-      return await this.#run(turn, renewed, turn.isQueued ? request : { content, skipHistory, notice })
+      const { content, notice } = request
+      return await this.#run(turn, renewed, turn.isQueued ? request : { content, notice })
     } catch (error) {
       const finalReason = getSafeErrorMessage(error)
       const format = isConnectionLost ? formatConnectionFailure : formatAgentStateFailure
@@ -64,14 +64,13 @@ export class AnswerAttempts {
   }
 
   #createRequest({ tabId, message, isQueued }: MessageTurn): AnswerRequest {
-    const { content, displayContent, skipHistory, options, startedAt } = message
-    const { source, isSupplementary, userMessageId } = options
+    const { content, options, startedAt } = message
+    const { displayContent, source, isSupplementary, userMessageId } = options
     // What another agent said while this one was busy shows in the answer.
     const isShown = displayContent && !(isQueued && content.startsWith(CROSS_AGENT_PREFIX))
     const notifier = source === 'desktop' && !isSupplementary && this.#services.host.taskCompletionNotifier
     return {
       content,
-      skipHistory,
       sentAt: isQueued ? undefined : startedAt,
       userMessageId: userMessageId ?? (isShown ? this.#sendUserMessage(displayContent, tabId) : undefined),
       notice: notifier ? new TaskNotificationRun(notifier, tabId, startedAt) : undefined,

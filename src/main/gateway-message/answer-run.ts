@@ -33,8 +33,6 @@ export interface AnswerRequest {
   sentAt?: number
   /** The id under which the page shows the message. */
   userMessageId?: string
-  /** The history keeps only the answer. */
-  skipHistory?: boolean
   notice?: TaskNotificationRun
 }
 
@@ -119,14 +117,14 @@ export class AnswerRun {
 
   /** Answers the question as the user wrote it. */
   async #saveQuestion(): Promise<string> {
-    const { content, sentAt, userMessageId, skipHistory } = this.#request
+    const { content, sentAt, userMessageId } = this.#request
     const question = removeAppendedNotices(content)
     // A new agent first reads the saved history, to which this message must not belong yet.
     await this.#runtime.waitUntilReady()
     const { tabId: sessionId } = this.#turn
     // Scheduled tasks keep no history.
     if (!sessionId.startsWith('task-tab-')) this.#sessions = this.#services.host.getSessionManager()
-    if (!this.#sessions || this.#turn.isDiscarded || skipHistory) return question
+    if (!this.#sessions || this.#turn.isDiscarded) return question
 
     const { roundN } = await this.#sessions.saveUserMessage(sessionId, question, sentAt, userMessageId)
     this.roundN = roundN

@@ -95,7 +95,7 @@ test('a message is shown, answered, saved under the ids that the page knows, and
   const inside: StreamEvent[] = []
   host.emitter.on('message_stream', (event) => inside.push(event))
   const content = '早\n\n[系统提示: 你在群里]'
-  await handler.handleSendMessage(content, 'tab-1', '早', false, false, { mcpSource: 'connector' })
+  await handler.handleSendMessage(content, 'tab-1', { displayContent: '早', mcpSource: 'connector' })
 
   const events = getEvents()
   const [echo, metadata] = events
@@ -147,10 +147,10 @@ test('messages wait for their turn, each with a source of its own', async () => 
 
   const accepted = vi.fn()
   const options = { mcpSource: 'agent-api', onAccepted: accepted } as const
-  const all = handler.handleSendMessage('1', 'tab-1', undefined, false, false, options)
+  const all = handler.handleSendMessage('1', 'tab-1', options)
   // The agent is still being built.
-  await handler.handleSendMessage('2', 'tab-1', '二号', false, false, { ...options, mcpSource: undefined })
-  await handler.handleSendMessage('[来自 小明]\n3', 'tab-1', '不显示', false, false, { source: 'desktop' })
+  await handler.handleSendMessage('2', 'tab-1', { displayContent: '二号', ...options, mcpSource: undefined })
+  await handler.handleSendMessage('[来自 小明]\n3', 'tab-1', { displayContent: '不显示', source: 'desktop' })
   expect(accepted).toHaveBeenCalledTimes(2)
   expect(handler.isAnswering('tab-1')).toBe(true)
   first.release()
@@ -175,7 +175,10 @@ test('an addition joins the running answer and is shown once', async () => {
   const answered = handler.handleSendMessage('画一个圆', 'tab-1')
   await vi.waitFor(() => expect(getShown()).toBe('画'))
   const addition = { isSupplementary: true }
-  await handler.handleSendMessage('用蓝色\n\n[系统提示: x]', 'tab-1', '用蓝色', false, false, addition)
+  await handler.handleSendMessage('用蓝色\n\n[系统提示: x]', 'tab-1', {
+    displayContent: '用蓝色',
+    ...addition,
+  })
   // For a page that is opened now.
   expect(handler.getRunningAnswer('tab-1')).toMatchObject({
     content: getShown(),
@@ -374,7 +377,7 @@ describe('failures', () => {
     saveModel(`${gateway.origin}/gpt/v1`)
     const onAccepted = vi.fn()
     const handler = new GatewayMessageHandler(host, gateway.origin)
-    await handler.handleSendMessage('1', 'tab-1', '1', false, false, { onAccepted })
+    await handler.handleSendMessage('1', 'tab-1', { displayContent: '1', onAccepted })
     expect(errors()).toEqual([refusal])
     expect(getEvents()).toEqual([])
     expect(await getSaved()).toEqual([])
@@ -401,7 +404,7 @@ test('runs of a scheduled task wait for each other, see one round, and save noth
   const hold = holdBack()
   const { server, handler, getShown, getSaved } = await createHandler([['一', hold.step], ['二'], ['三']])
   await using _server = server
-  const send = (content: string) => handler.handleSendMessage(content, 'task-tab-1', undefined, true)
+  const send = (content: string) => handler.handleSendMessage(content, 'task-tab-1', { clearHistory: true })
   const runs = [send('任务一')]
   await vi.waitFor(() => expect(getShown()).toBe('一'))
   runs.push(send('任务二'))
@@ -424,7 +427,7 @@ test('a long run from the window leaves a mark, also when the model fails for go
   host.taskCompletionNotifier = notifier
   // Another run's source must not rub off on this one.
   await runWithMcpInvocationSource('connector', () =>
-    handler.handleSendMessage('1', 'tab-1', undefined, false, false, { source: 'desktop' }),
+    handler.handleSendMessage('1', 'tab-1', { source: 'desktop' }),
   )
   expect(notify).toHaveBeenCalledWith(expect.objectContaining({ status: 'failed', hasToolCalls: true }))
   expect(notifier.getUnreadTaskCompletionTabIds()).toEqual(['tab-1'])

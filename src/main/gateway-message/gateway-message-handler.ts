@@ -51,14 +51,7 @@ export class GatewayMessageHandler implements MessageHandler {
    * Ends with the message's run and all that was queued behind it; at once when the message was queued itself, joined
    * the running answer or was refused. A run that fails is told by events alone.
    */
-  async handleSendMessage(
-    content: string,
-    tabId: string,
-    displayContent?: string,
-    clearHistory?: boolean,
-    skipHistory?: boolean,
-    options: SendMessageOptions = {},
-  ): Promise<void> {
+  async handleSendMessage(content: string, tabId: string, options: SendMessageOptions = {}): Promise<void> {
     const startedAt = Date.now()
     grantSessionFileAccess(tabId, options.attachmentPaths)
     const [, command, argument] = IMMEDIATE_COMMAND.exec(content.trim()) ?? []
@@ -66,7 +59,7 @@ export class GatewayMessageHandler implements MessageHandler {
       await this.#host.executeSystemCommand(command, argument, tabId)
       return
     }
-    const message = { content, displayContent, clearHistory, skipHistory, options, startedAt }
+    const message = { content, options, startedAt }
     const isComplete = await this.#take(new MessageTurn(tabId, message), async (turn) => {
       const runtime = await this.#admit(turn)
       return runtime !== undefined && (await this.#attempts.answer(turn, runtime))
@@ -141,10 +134,10 @@ export class GatewayMessageHandler implements MessageHandler {
   }
 
   /** The page shows the addition at once; the answer's text holds it where the agent takes it up. */
-  #inject(tabId: string, runtime: AgentRuntime, { content, displayContent }: Message): void {
+  #inject(tabId: string, runtime: AgentRuntime, { content, options }: Message): void {
     const run = this.#findAnsweringTurn(tabId)?.run
     if (run && content !== MANUAL_LONG_THINKING_RETRY_PROMPT) {
-      run.showAddition(content, displayContent || undefined)
+      run.showAddition(content, options.displayContent || undefined)
     }
     runtime.injectSupplementary(content)
   }

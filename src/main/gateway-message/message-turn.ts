@@ -6,12 +6,6 @@ import type { AnswerRun } from './answer-run.ts'
 export interface Message {
   /** For the agent, with everything that its sender appended. */
   content: string
-  /** What to show as the user's words. */
-  displayContent?: string
-  /** The agent is to see no more than the round before. */
-  clearHistory?: boolean
-  /** The history keeps only the answer. */
-  skipHistory?: boolean
   options: SendMessageOptions
   /** When it came. */
   startedAt: number

@@ -29,7 +29,11 @@ test('arguments reach the gateway in its own order', async () => {
   const service = new GatewayService(gateway as unknown as Gateway)
   const options = { mcpSource: 'agent-api' } as const
   await service.handleSendMessage('tab', 'content', true, 'shown', options)
-  expect(gateway.handleSendMessage).toHaveBeenCalledWith('content', 'tab', 'shown', true, undefined, options)
+  expect(gateway.handleSendMessage).toHaveBeenCalledWith('content', 'tab', {
+    ...options,
+    displayContent: 'shown',
+    clearHistory: true,
+  })
   await service.createTab('', { boundFolder: null })
   expect(gateway.createTab).toHaveBeenCalledWith({ title: undefined, boundFolder: null })
 })

@@ -66,7 +66,7 @@ export class GatewayService {
     displayContent?: string,
     options?: SendMessageOptions,
   ): Promise<void> {
-    return this.gateway.handleSendMessage(content, tabId, displayContent, clearHistory, undefined, options)
+    return this.gateway.handleSendMessage(content, tabId, { ...options, displayContent, clearHistory })
   }
 
   stopGeneration(tabId: string): Promise<void> {

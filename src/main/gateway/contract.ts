@@ -50,14 +50,7 @@ export interface MessageHandlerHost {
 
 /** What the gateway needs of `GatewayMessageHandler`, which is made with a `MessageHandlerHost`. */
 export interface MessageHandler {
-  handleSendMessage(
-    content: string,
-    tabId: string,
-    displayContent?: string,
-    clearHistory?: boolean,
-    skipHistory?: boolean,
-    options?: SendMessageOptions,
-  ): Promise<void>
+  handleSendMessage(content: string, tabId: string, options?: SendMessageOptions): Promise<void>
   handleStopGeneration(tabId: string): Promise<void>
   sendError(error: string, tabId: string): void
   /** A run has begun and its text hasn't ended; true also while its runtime is still being built. */

@@ -120,24 +120,10 @@ export class Gateway
 
   // ------------------------------------------------------------------------------------------ Messages
 
-  async handleSendMessage(
-    content: string,
-    tabId?: string,
-    displayContent?: string,
-    clearHistory?: boolean,
-    skipHistory?: boolean,
-    options?: SendMessageOptions,
-  ): Promise<void> {
+  async handleSendMessage(content: string, tabId?: string, options?: SendMessageOptions): Promise<void> {
     const tab = tabId || MAIN_TAB_ID
     if (this.#historyDeletions.has(tab)) throw new Error('历史消息正在删除，请稍后再发送')
-    await this.#messageHandler.handleSendMessage(
-      content,
-      tab,
-      displayContent,
-      clearHistory,
-      skipHistory,
-      options,
-    )
+    await this.#messageHandler.handleSendMessage(content, tab, options)
   }
 
   async handleStopGeneration(tabId?: string): Promise<void> {

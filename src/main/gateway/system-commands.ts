@@ -102,7 +102,7 @@ function askAgent(
       sessionId: tabId,
     })
     const isCustomerService = gateway.getTabManager().getTab(tabId)?.connectorId === CUSTOMER_SERVICE_ID
-    await gateway.handleSendMessage(request, tabId, undefined, false, false, {
+    await gateway.handleSendMessage(request, tabId, {
       mcpSource: isCustomerService ? 'customer-service' : 'connector',
       userMessageId,
     })

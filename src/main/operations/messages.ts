@@ -14,9 +14,9 @@ export const messageOperations = {
   'message:send': async (input, { messageSource }) => {
     const { content = '', sessionId, displayContent, isSupplementary, userMessageId, attachmentPaths } = input
     logger.info(`发送消息到 ${sessionId || MAIN_TAB_ID}: ${content.slice(0, 50)}`)
-    const options = { isSupplementary, userMessageId, attachmentPaths, source: messageSource }
+    const options = { displayContent, isSupplementary, userMessageId, attachmentPaths, source: messageSource }
     const gateway = requireGateway()
-    await gateway.handleSendMessage(content, sessionId, displayContent, undefined, undefined, options)
+    await gateway.handleSendMessage(content, sessionId, options)
     return { success: true }
   },
   'message:stop': async ({ sessionId }) => {

@@ -70,7 +70,9 @@ async function sendPrompt(gateway: Gateway, tabId: string, prompt: string): Prom
   gateway.on('message_stream', readStream)
   gateway.on('message_error', readError)
   try {
-    await gateway.handleSendMessage(COMMAND_PREFIX + prompt, tabId, prompt, true, undefined, {
+    await gateway.handleSendMessage(COMMAND_PREFIX + prompt, tabId, {
+      displayContent: prompt,
+      clearHistory: true,
       mcpSource: 'scheduled-task',
     })
   } finally {

@@ -71,7 +71,7 @@ test('each caller gets the answer to its own message, whatever else the agent is
     ['half', stopped.step],
     ['to the next'],
   ])
-  void api.gateway.handleSendMessage('From the window', 'default', 'From the window')
+  void api.gateway.handleSendMessage('From the window', 'default', { displayContent: 'From the window' })
   await api.untilRequested(1)
   const reply = api.post('message', { message: 'Caller' })
   const events = api.stream({ message: 'Follower' })

@@ -77,7 +77,8 @@ function sendToAgent(params: CrossAgentCallParams, signal?: AbortSignal) {
 
   const shown = `[来自 ${senderName}]\n${message}`
   gateway
-    .handleSendMessage(`${shown}\n\n${REPLY_HINT}`, target.id, shown, undefined, undefined, {
+    .handleSendMessage(`${shown}\n\n${REPLY_HINT}`, target.id, {
+      displayContent: shown,
       // What the caller may not use, it can't have used for it either.
       mcpSource: getMcpInvocationSource(),
     })
