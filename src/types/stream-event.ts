@@ -26,6 +26,8 @@ export interface StreamError {
   sessionId: string
   /** A text for the user. */
   error: string
+  /** The answer that failed, for listeners inside the host. None when the message got no answer at all. */
+  messageId?: string
 }
 
 /** The whole list of a run's steps so far. */

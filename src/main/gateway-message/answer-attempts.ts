@@ -122,7 +122,7 @@ export class AnswerAttempts {
     connectorText: string,
   ): Promise<void> {
     const { host, events } = this.#services
-    events.sendError(text, turn.tabId)
+    events.sendError(text, turn.tabId, turn.run?.messageId)
     if (!turn.isQueued) await host.sendResponseToConnector(turn.tabId, connectorText).catch(() => {})
     notice?.complete('failed', reason)
   }

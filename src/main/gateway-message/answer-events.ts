@@ -23,9 +23,9 @@ export class AnswerEvents {
   }
 
   /** The text is shown to the user. */
-  sendError(error: string, sessionId: string): void {
+  sendError(error: string, sessionId: string, messageId?: string): void {
     logger.error(`❌ ${sessionId}: ${error}`)
     this.#host.pageEvents.send('message:error', { error, sessionId })
-    this.#host.emitter.emit('message_error', { error, sessionId })
+    this.#host.emitter.emit('message_error', { error, sessionId, messageId })
   }
 }

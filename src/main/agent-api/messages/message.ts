@@ -131,9 +131,11 @@ function handOver(
   agent: TargetAgent,
   content: string,
   displayContent: string,
+  onAccepted?: () => void,
 ): Promise<void> {
   return service.handleSendMessage(agent.id, content, undefined, displayContent, {
     mcpSource: 'agent-api',
+    onAccepted,
     onAnswer: (answerId) => streams.bindAnswer(reqId, answerId),
   })
 }
@@ -148,24 +150,23 @@ async function waitForReply(
   const { promise, take, fail } = collectReply()
   const limit = readTimeout(request.timeout)
   let timer: NodeJS.Timeout | undefined
-  // A refused message has no run whose events could tell it.
+  // A refused message has no answer whose events could tell it.
   const takeRefusal = (error: StreamError) => {
-    if (error.sessionId === agent.id) fail(new AgentApiError('AGENT_ERROR', describeAgentError(error)))
+    if (error.sessionId !== agent.id || error.messageId) return
+    fail(new AgentApiError('AGENT_ERROR', describeAgentError(error)))
   }
+  const stopListening = () => host.events.off('message_error', takeRefusal)
   try {
     const agentOptions = await dispatch(host, agent, request, async () => {
       timer = setTimeout(() => fail(createTimeoutError(limit)), limit)
       host.streams.registerRequestHandler(agent.id, context.reqId, take)
       host.events.on('message_error', takeRefusal)
-      try {
-        await handOver(host, context, agent, message, message)
-      } finally {
-        host.events.off('message_error', takeRefusal)
-      }
+      await handOver(host, context, agent, message, message, stopListening)
     })
     return { reply: await promise, agentOptions }
   } finally {
     clearTimeout(timer)
+    stopListening()
     host.streams.cancelRequest(context.reqId)
   }
 }

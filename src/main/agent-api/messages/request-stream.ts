@@ -81,10 +81,8 @@ export class AgentApiRequestStreamManager {
   }
 
   readonly #routeError = (error: StreamError) => {
-    // An agent answers one message at a time.
-    for (const [requestId, { tabId, answerId }] of this.#requests) {
-      if (tabId === error.sessionId && answerId) this.#finish(requestId, { type: 'message:error', ...error })
-    }
+    const requestId = error.messageId && this.#findByAnswer(error.messageId)
+    if (requestId) this.#finish(requestId, { type: 'message:error', ...error })
   }
 
   #findByAnswer(answerId: string): string | undefined {
