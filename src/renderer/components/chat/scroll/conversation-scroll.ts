@@ -38,7 +38,10 @@ export class ConversationScroll {
   readonly attach = (container: HTMLElement | null): (() => void) | undefined => {
     if (!container) return undefined
     this.#container = container
-    const followUser = () => this.#followUser(container)
+    const followUser = () => {
+      container.toggleAttribute('data-scrolled', container.scrollTop > 0)
+      this.#followUser(container)
+    }
     container.addEventListener('scroll', followUser, { passive: true })
     const sizes = new ResizeObserver(() => this.#followGrowth(container))
     for (const element of [container, ...container.children]) sizes.observe(element)
