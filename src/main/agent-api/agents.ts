@@ -6,24 +6,22 @@ import {
   getAgentTabGroups,
   removeAgentFromTabGroups,
 } from '#shared/agent-api/agent-groups.ts'
+import { MAIN_TAB_ID, MAX_WORK_PROMPT_LENGTH } from '#shared/constants/agents.ts'
 import type { AgentTab } from '#types/agent-tab.ts'
 import { createApiAgent, isApiCreated } from './created-agents.ts'
 import { AgentApiError } from './errors.ts'
 import { readTrimmed } from './messages/message-request.ts'
 import { log, type RequestLogContext } from './request-log.ts'
 
-const MAIN_AGENT_ID = 'default'
-const MAX_WORK_PROMPT_LENGTH = 10_000
-
 export function listAgents(service: GatewayService, context: RequestLogContext) {
-  const agents = service.getAllTabs().map(({ id, title, type, isLoading }) => {
+  const agents = service.getAllTabs().map(({ id, title, type }) => {
     const apiCreated = isApiCreated(id)
     return {
       agentId: id,
       agentName: title,
       type: type || 'normal',
-      isMain: id === MAIN_AGENT_ID,
-      status: isLoading ? 'processing' : 'idle',
+      isMain: id === MAIN_TAB_ID,
+      status: service.gateway.isSessionExecuting(id) ? 'processing' : 'idle',
       apiCreated,
       createdBy: apiCreated ? 'agent-api' : 'korvane',
     }
@@ -153,9 +151,9 @@ export async function handleStopAgent(body: unknown, context: RequestLogContext,
   const agentId = readTrimmed(fields.agentId)
   const agent = service
     .getAllTabs()
-    .find(({ id, title }) => (agentName ? title === agentName : id === (agentId || MAIN_AGENT_ID)))
+    .find(({ id, title }) => (agentName ? title === agentName : id === (agentId || MAIN_TAB_ID)))
   if (!agent) {
-    throw new AgentApiError('AGENT_NOT_FOUND', `智能体不存在: ${agentName || agentId || MAIN_AGENT_ID}`)
+    throw new AgentApiError('AGENT_NOT_FOUND', `智能体不存在: ${agentName || agentId || MAIN_TAB_ID}`)
   }
   await service.stopGeneration(agent.id)
   const target = agentName ? 'agentName' : agentId ? 'agentId' : 'default'

@@ -1,4 +1,5 @@
 import express, { type Router } from 'express'
+import { MAIN_TAB_ID } from '#shared/constants/agents.ts'
 import { APP_VERSION } from '#shared/constants/app-info.ts'
 import {
   handleCreateAgentApiTab,
@@ -101,7 +102,7 @@ export function createAgentApiRouter(host: AgentApiHost): Router {
       log(context, '✅')
       return {
         version: APP_VERSION,
-        mainAgentId: 'default',
+        mainAgentId: MAIN_TAB_ID,
         agentCount: service.getAllTabs().length,
         uptime: Math.floor(process.uptime()),
       }

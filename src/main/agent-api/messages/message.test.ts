@@ -83,6 +83,7 @@ test('each caller gets the answer to its own message, whatever else the agent is
 
   const interrupted = api.post('message', { message: 'Stop this' })
   await api.untilRequested(4)
+  expect((await api.get('agent')).agents).toMatchObject([{ status: 'processing' }])
   api.gateway.emit('message_error', { error: 'Another message was refused', sessionId: 'default' })
   const next = api.post('stop', {}).then(() => api.post('message', { message: 'Next' }))
   expect(await interrupted).toMatchObject({ status: 'done' })

@@ -3,6 +3,7 @@ import { AgentApiError } from '#main/agent-api/errors.ts'
 import type { AgentApiHost } from '#main/agent-api/host.ts'
 import { log, type RequestLogContext } from '#main/agent-api/request-log.ts'
 import { inTurn } from '#main/base/in-turn.ts'
+import { MAIN_TAB_ID } from '#shared/constants/agents.ts'
 import { stripAgentMarkers } from '#shared/utils/agent-markers.ts'
 import type { StreamError } from '#types/stream-event.ts'
 import { type AppliedAgentOptions, applyAgentApiTabOptions } from './agent-options.ts'
@@ -11,8 +12,6 @@ import { addAttachments, extractOutputFiles } from './message-files.ts'
 import { type MessageRequest, readMessageRequest } from './message-request.ts'
 import { collectReply, createTimeoutError, describeAgentError, readTimeout } from './reply.ts'
 import type { RequestEventHandler } from './request-stream.ts'
-
-const MAIN_AGENT_ID = 'default'
 
 export interface TargetAgent {
   id: string
@@ -104,7 +103,7 @@ async function resolveAgent(host: AgentApiHost, request: MessageRequest): Promis
       return { id: tab.id, title: tab.title, created: true, group }
     })
   }
-  const agent = findAgent('id', agentId || MAIN_AGENT_ID)
+  const agent = findAgent('id', agentId || MAIN_TAB_ID)
   if (agent) return agent
   throw agentId
     ? new AgentApiError('AGENT_NOT_FOUND', `未找到 agentId: ${agentId}`)
