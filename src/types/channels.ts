@@ -227,6 +227,7 @@ export const EVENTS = {
   UPDATE_DOWNLOAD_PROGRESS: 'update-download-progress',
   UPDATE_DOWNLOADED: 'update-downloaded',
   WECHAT_QR_CODE: 'wechat:qr-code',
+  AGENT_PACKAGE_PROGRESS: 'agent-package:progress',
   COMMAND_CLEAR_CHAT: 'command:clear-chat',
   LOADING_STATUS: 'loading-status',
   SESSION_EXPIRED: 'session:expired',

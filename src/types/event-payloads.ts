@@ -65,6 +65,7 @@ interface EventPayloads {
   'update-error': { message: string }
   'whisper:download-progress': SpeechModelDownload
   'whisper:model-changed': SpeechModelStatus
+  'agent-package:progress': { percent: number }
   'wechat:qr-code': { url: string; connectorId: string }
 }
 

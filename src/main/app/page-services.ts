@@ -1,6 +1,7 @@
 import path from 'node:path'
 import { LocalFile } from '#main/base/local-file.ts'
 import { expandHomePath } from '#main/base/paths.ts'
+import { stopAgentPackages } from '#main/operations/agent-packages.ts'
 import { EDIT_COMMANDS } from '#main/shell/desktop-shell.ts'
 import { openAllowedFile } from '#main/utils/path-security.ts'
 import type { DesktopContext } from './desktop.ts'
@@ -12,6 +13,7 @@ export function registerPageServices({ shell, getMainWindow }: DesktopContext): 
     if (command) await getMainWindow()?.edit(command)
   })
   shell.handle('page:read-image', (address) => getMainWindow()?.readImage(String(address)))
+  shell.handle('page:stop-agent-packages', stopAgentPackages)
   // The page plays it where it lies: a video would be too long for an answer.
   shell.handle('page:open-video', async (given, tabId) => {
     const video = path.resolve(expandHomePath(String(given)))

@@ -1,6 +1,7 @@
 import type { Gateway } from '#main/base/gateway.ts'
 import { SystemConfigStore } from '#main/database/system-config-store.ts'
 import { exportAgent } from '#main/tools/agent-export/agent-export.ts'
+import type { PackageWorkOptions } from '#main/tools/agent-export/package-thread.ts'
 import {
   cleanupImportedHistorySource,
   getTemporaryFiles,
@@ -8,16 +9,37 @@ import {
 } from '#main/tools/agent-import/agent-import.ts'
 import type { PreparedHistory } from '#main/tools/agent-import/import-history.ts'
 import { writeMemory } from '#main/tools/memory-tool/memory-files.ts'
+import { getPageEvents } from '#main/utils/page-events.ts'
 import { MAX_WORK_PROMPT_LENGTH } from '#shared/constants/agents.ts'
 import { answerFailure } from './answer-failure.ts'
 import type { Group } from './group.ts'
 import { requireGateway } from './require-gateway.ts'
 
+const running = new Set<AbortController>()
+
+/** Ends all exports and imports that are under way. They leave nothing behind. */
+export function stopAgentPackages(): void {
+  for (const work of running) work.abort(new Error('已停止'))
+}
+
+/** For a task that the page may follow and stop. */
+async function runForPage<Result>(task: (work: PackageWorkOptions) => Promise<Result>): Promise<Result> {
+  const controller = new AbortController()
+  running.add(controller)
+  const onProgress = (done: number) =>
+    getPageEvents()?.send('agent-package:progress', { percent: Math.floor(done * 100) })
+  try {
+    return await task({ signal: controller.signal, onProgress })
+  } finally {
+    running.delete(controller)
+  }
+}
+
 export const agentPackageOperations = {
   'tab:export-agent': answerFailure(async ({ tabId = '', skillNames, savePath, password, ...included }) => {
     const title = requireGateway().getTabManager().getTab(tabId)?.title
     const row = SystemConfigStore.getInstance().getTabConfig(tabId)
-    const zipPath = await exportAgent({
+    const request = {
       name: title || row?.agentName || 'Agent',
       workPrompt: row?.workPrompt ?? '',
       skillNames,
@@ -27,14 +49,15 @@ export const agentPackageOperations = {
       includeProjectDirectory: included.includeProjectDirectory === true,
       password,
       savePath,
-    })
+    }
+    const zipPath = await runForPage((work) => exportAgent(request, work))
     return { success: true, zipPath, savedPath: zipPath }
   }),
 
   'tab:import-agent': answerFailure(async ({ zipPath = '', password }) => {
     const gateway = requireGateway()
     const existingTabNames = gateway.getAllTabs().map(({ title }) => title)
-    const imported = await importAgent({ zipPath, password, existingTabNames })
+    const imported = await runForPage((work) => importAgent({ zipPath, password, existingTabNames }, work))
     try {
       const { id, title } = await gateway.createTab({
         title: imported.name,

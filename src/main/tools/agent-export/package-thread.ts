@@ -5,7 +5,8 @@ export type SharedProgress = Float64Array<SharedArrayBuffer>
 
 export interface PackageWorkOptions {
   signal?: AbortSignal
-  onProgress?: (done: number, total: number) => void
+  /** Gets a part of 1. */
+  onProgress?: (done: number) => void
 }
 
 const CHECK_INTERVAL = 250
@@ -24,7 +25,7 @@ export async function runPackageThread<Answer>(
   const timer = setInterval(() => {
     const [done = 0, total = 0] = progress
     silentTime = done === lastDone ? silentTime + CHECK_INTERVAL : 0
-    if (done !== lastDone) onProgress?.(done, total)
+    if (done !== lastDone && total > 0) onProgress?.(Math.min(done / total, 1))
     lastDone = done
     if (silentTime >= maxSilence) silence.abort(new Error(silenceText))
   }, CHECK_INTERVAL)

@@ -50,7 +50,7 @@ export async function importAgent(
   const placed: string[] = []
   try {
     const task: UnpackTask = { archive: zipPath, folder: unpacked, password: password || undefined }
-    await runPackageThread(new URL('./unpack-worker.ts', import.meta.url), task, SILENCE, work)
+    await runPackageThread(new URL('./unpack-worker.ts', import.meta.url), task, SILENCE, getHalf(work, 0))
     const manifest = await readManifest(unpacked, Boolean(password))
     const { name, workPrompt, projectDirectoryOriginalPath: oldPath } = manifest
 
@@ -63,7 +63,7 @@ export async function importAgent(
       typeof oldPath === 'string' && oldPath ? oldPath : null,
       projectPath,
       history,
-      work,
+      getHalf(work, 0.5),
     )
     const memory = path.join(unpacked, 'memory.md')
     const memoryContent = isFile(memory) ? await readFile(memory, 'utf8') : null
@@ -88,6 +88,11 @@ export async function importAgent(
   } finally {
     await cleanupImportedHistorySource(unpacked)
   }
+}
+
+/** Unpacking is one half of the work, and rewriting the history the other one. */
+function getHalf({ signal, onProgress }: PackageWorkOptions, start: number): PackageWorkOptions {
+  return { signal, onProgress: (done) => onProgress?.(start + done / 2) }
 }
 
 export function getTemporaryFiles(history: PreparedHistory): (string | null)[] {

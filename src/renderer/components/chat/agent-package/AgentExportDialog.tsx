@@ -7,6 +7,7 @@ import { Dialog } from '#renderer/components/ui/Dialog.tsx'
 import { Field } from '#renderer/components/ui/Field.tsx'
 import { Notice } from '#renderer/components/ui/Notice.tsx'
 import { useLanguage } from '#renderer/text/use-language.ts'
+import { PackageProgress } from './PackageProgress.tsx'
 import type { ExportChoice } from './use-agent-export-import.ts'
 import './agent-package.css'
 
@@ -54,11 +55,12 @@ interface AgentExportDialogProps {
   tabId: string
   isExporting: boolean
   onExport: (choice: ExportChoice) => void
+  onStop: () => void
   onClose: () => void
 }
 
 /** What of an agent goes into its package. */
-export function AgentExportDialog({ tabId, isExporting, onExport, onClose }: AgentExportDialogProps) {
+export function AgentExportDialog({ tabId, isExporting, onExport, onStop, onClose }: AgentExportDialogProps) {
   const texts = TEXTS[useLanguage()]
   const [included, setIncluded] = useState({ memory: false, history: false, project: false })
   const [password, setPassword] = useState('')
@@ -85,6 +87,7 @@ export function AgentExportDialog({ tabId, isExporting, onExport, onClose }: Age
       onClose={onClose}
       footer={
         <>
+          {isExporting && <PackageProgress onStop={onStop} />}
           <button type="button" className="btn" onClick={onClose}>
             {texts.cancel}
           </button>
@@ -97,23 +100,25 @@ export function AgentExportDialog({ tabId, isExporting, onExport, onClose }: Age
       <Notice>{texts.notice}</Notice>
       <fieldset className="field">
         <legend className="label">{texts.content}</legend>
-        <CheckRow checked disabled>
-          {texts.workPrompt}
-        </CheckRow>
-        <CheckRow checked={included.memory} onChange={() => toggle('memory')}>
-          {texts.memory}
-        </CheckRow>
-        <CheckRow checked={included.history} onChange={() => toggle('history')}>
-          {texts.history}
-        </CheckRow>
-        <CheckRow
-          checked={hasProject}
-          disabled={boundFolder === undefined}
-          onChange={() => toggle('project')}
-          note={boundFolder ?? texts.noProject}
-        >
-          {texts.project}
-        </CheckRow>
+        <div className="choices">
+          <CheckRow checked disabled>
+            {texts.workPrompt}
+          </CheckRow>
+          <CheckRow checked={included.memory} onChange={() => toggle('memory')}>
+            {texts.memory}
+          </CheckRow>
+          <CheckRow checked={included.history} onChange={() => toggle('history')}>
+            {texts.history}
+          </CheckRow>
+          <CheckRow
+            checked={hasProject}
+            disabled={boundFolder === undefined}
+            onChange={() => toggle('project')}
+            note={boundFolder ?? texts.noProject}
+          >
+            {texts.project}
+          </CheckRow>
+        </div>
       </fieldset>
       <Field label={texts.password}>
         <input
@@ -127,16 +132,18 @@ export function AgentExportDialog({ tabId, isExporting, onExport, onClose }: Age
       </Field>
       <fieldset className="field">
         <legend className="label">{texts.skills}</legend>
-        {skills?.map(({ name, description }) => (
-          <CheckRow
-            key={name}
-            checked={chosen.has(name)}
-            onChange={() => setChosen(toggleEntry(chosen, name))}
-            note={description}
-          >
-            {name}
-          </CheckRow>
-        ))}
+        <div className="choices">
+          {skills?.map(({ name, description }) => (
+            <CheckRow
+              key={name}
+              checked={chosen.has(name)}
+              onChange={() => setChosen(toggleEntry(chosen, name))}
+              note={description}
+            >
+              {name}
+            </CheckRow>
+          ))}
+        </div>
         {!skills?.length && <span className="hint">{skills ? texts.noSkills : texts.loading}</span>}
       </fieldset>
     </Dialog>

@@ -2,6 +2,7 @@ import { type FormEvent, useId, useState } from 'react'
 import { Dialog } from '#renderer/components/ui/Dialog.tsx'
 import { Field } from '#renderer/components/ui/Field.tsx'
 import { useLanguage } from '#renderer/text/use-language.ts'
+import { PackageProgress } from './PackageProgress.tsx'
 import './agent-package.css'
 
 const TEXTS = {
@@ -28,11 +29,12 @@ const TEXTS = {
 interface AgentImportDialogProps {
   isImporting: boolean
   onImport: (password: string) => void
+  onStop: () => void
   onClose: () => void
 }
 
 /** Stays open until an import has succeeded, so that a wrong password can be corrected. */
-export function AgentImportDialog({ isImporting, onImport, onClose }: AgentImportDialogProps) {
+export function AgentImportDialog({ isImporting, onImport, onStop, onClose }: AgentImportDialogProps) {
   const texts = TEXTS[useLanguage()]
   const formId = useId()
   const [password, setPassword] = useState('')
@@ -49,6 +51,7 @@ export function AgentImportDialog({ isImporting, onImport, onClose }: AgentImpor
       style={{ maxHeight: '80vh' }}
       footer={
         <>
+          {isImporting && <PackageProgress onStop={onStop} />}
           <button type="button" className="btn" onClick={onClose}>
             {texts.cancel}
           </button>

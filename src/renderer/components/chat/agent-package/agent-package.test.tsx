@@ -1,8 +1,10 @@
-import { beforeEach, expect, it, vi } from 'vitest'
+import { act } from 'react'
+import { beforeEach, expect, it, type Mock, vi } from 'vitest'
 import { ConfirmProvider } from '#renderer/components/ConfirmDialog/ConfirmProvider.tsx'
 import { ShortcutProvider } from '#renderer/shortcuts/ShortcutProvider.tsx'
 import type { AgentTab } from '#renderer/state/agent-tab.ts'
 import { renderPage, stubBridge } from '#test/support/render.tsx'
+import type { HostChannels } from '#types/bridge.ts'
 import { AgentExportDialog } from './AgentExportDialog.tsx'
 import { AgentImportDialog } from './AgentImportDialog.tsx'
 import { useAgentExportImport } from './use-agent-export-import.ts'
@@ -21,6 +23,16 @@ const bridge = {
   importAgent: vi.fn(async () => ({ success: true, tab: { id: 'new' }, skippedSkills: ['x', 'y'] }) as never),
 }
 
+let tellProgress: (progress: { percent: number }) => void
+const channels = {
+  on: (_event: string, listener: typeof tellProgress) => {
+    tellProgress = listener
+    return 1
+  },
+  removeListener() {},
+  invoke: vi.fn(),
+} as never as HostChannels & { invoke: Mock }
+
 function Dialogs({ kind }: { kind: 'export' | 'import' }) {
   const packages = useAgentExportImport({ tabs: TABS, onTabClick })
   return kind === 'export' ? (
@@ -28,12 +40,14 @@ function Dialogs({ kind }: { kind: 'export' | 'import' }) {
       tabId="a"
       isExporting={packages.exportingAgent}
       onExport={(choice) => packages.handleExportAgent('a', choice, onClose)}
+      onStop={packages.stopAgentPackages}
       onClose={onClose}
     />
   ) : (
     <AgentImportDialog
       isImporting={packages.importingAgent}
       onImport={(password) => packages.handleImportAgent(password, onClose)}
+      onStop={packages.stopAgentPackages}
       onClose={onClose}
     />
   )
@@ -50,7 +64,7 @@ const open = (kind: 'export' | 'import') =>
 
 beforeEach(() => {
   vi.clearAllMocks()
-  stubBridge(bridge)
+  stubBridge(bridge, channels)
 })
 
 it('exports what was chosen; a place that was not chosen keeps the dialog', async () => {
@@ -95,4 +109,23 @@ it('a package with a wrong password can be tried again, then its agent is opened
     ['/in.zip', undefined],
     ['/in.zip', 'abc'],
   ])
+})
+
+it('a long export tells how far it is, and can be stopped', async () => {
+  let end = (_answer: never) => {}
+  bridge.exportAgent.mockReturnValueOnce(
+    new Promise((resolve) => {
+      end = resolve
+    }),
+  )
+  const page = await open('export')
+  await page.click('导出 (0 Skill)')
+  await act(async () => tellProgress({ percent: 42 }))
+  expect(page.control('进度').ariaValueNow ?? page.control('进度').getAttribute('aria-valuenow')).toBe('42')
+  await page.click('停止')
+  expect(channels.invoke).toHaveBeenCalledWith('page:stop-agent-packages')
+  await act(async () => end({ success: false, error: '已停止' } as never))
+  expect(page.control('导出 (0 Skill)')).toHaveProperty('disabled', false)
+  expect(onClose).not.toHaveBeenCalled()
+  expect(page.text()).not.toContain('已停止')
 })

@@ -1,6 +1,6 @@
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 import { ApiClient } from '#renderer/client/api-client.ts'
-import { getBridge, isDesktopMode } from '#renderer/client/host.ts'
+import { getBridge, getHostChannels, isDesktopMode } from '#renderer/client/host.ts'
 import { toDataAddress } from '#renderer/client/image-data.ts'
 import { downloadFile } from '#renderer/client/web/download-file.ts'
 import type { ChatWindowProps } from '#renderer/components/ChatWindow/chat-window-props.ts'
@@ -48,49 +48,51 @@ export function useAgentExportImport({ tabs, onTabClick }: Pick<ChatWindowProps,
   const confirm = useConfirm()
   const [exportingAgent, setExportingAgent] = useState(false)
   const [importingAgent, setImportingAgent] = useState(false)
+  const isStopped = useRef(false)
   const tell = (title: string, message: string) => confirm({ title, message, isNotice: true })
+
+  /** Nothing is left of what was stopped, and its dialog stays for another try. */
+  const stopAgentPackages = () => {
+    isStopped.current = true
+    void getHostChannels().invoke('page:stop-agent-packages')
+  }
 
   const handleExportAgent = async (tabId: string, choice: ExportChoice, close: () => void) => {
     const { skillNames, password, ...included } = choice
     const title = tabs.find(({ id }) => id === tabId)?.title || 'Agent'
     const fileName = `${title.replace(/[/\\:*?"<>|]/g, '_')}-agent.zip`
+    isStopped.current = false
     setExportingAgent(true)
     try {
-      let savePath: string | undefined
-      if (isDesktopMode()) {
-        const place = await getBridge().showSaveDialog(fileName)
-        if (!place.success) {
-          if (place.error) await tell(texts.exportFailed, place.error)
-          return
-        }
-        savePath = place.path
+      const place = isDesktopMode() ? await getBridge().showSaveDialog(fileName) : undefined
+      if (place && !place.success) {
+        if (place.error) await tell(texts.exportFailed, place.error)
+        return
       }
-      await exportTo(savePath)
+      const options = { ...included, password: password || undefined, savePath: place?.path }
+      const answer = await ApiClient.exportAgent(tabId, skillNames, options)
+      if (!answer.success && isStopped.current) return
+      if (!answer.success) await tell(texts.exportFailed, answer.error || texts.exportFailure)
+      else if (place) await tell(texts.exported, texts.exportedTo + answer.savedPath)
+      else await downloadFile(`/api/skills/download?path=${encodeURIComponent(answer.zipPath)}`, fileName)
+      close()
+    } catch (error) {
+      console.error('导出智能体 失败:', error)
+      await tell(texts.exportFailed, texts.exportFailure)
       close()
     } finally {
       setExportingAgent(false)
     }
-
-    async function exportTo(savePath: string | undefined) {
-      try {
-        const options = { ...included, password: password || undefined, savePath }
-        const answer = await ApiClient.exportAgent(tabId, skillNames, options)
-        if (!answer.success) await tell(texts.exportFailed, answer.error || texts.exportFailure)
-        else if (savePath) await tell(texts.exported, texts.exportedTo + answer.savedPath)
-        else await downloadFile(`/api/skills/download?path=${encodeURIComponent(answer.zipPath)}`, fileName)
-      } catch (error) {
-        console.error('导出智能体 失败:', error)
-        await tell(texts.exportFailed, texts.exportFailure)
-      }
-    }
   }
 
   const handleImportAgent = async (password: string, close: () => void) => {
+    isStopped.current = false
     setImportingAgent(true)
     try {
       const archive = await (isDesktopMode() ? chooseArchive() : readArchive())
       if (!archive) return
       const answer = await ApiClient.importAgent({ ...archive, password: password || undefined })
+      if (!answer.success && isStopped.current) return
       if (!answer.success) throw new Error(answer.error || texts.importFailure)
       close()
       await new Promise((resolve) => setTimeout(resolve, SWITCH_DELAY))
@@ -105,7 +107,7 @@ export function useAgentExportImport({ tabs, onTabClick }: Pick<ChatWindowProps,
     }
   }
 
-  return { exportingAgent, handleExportAgent, importingAgent, handleImportAgent }
+  return { exportingAgent, handleExportAgent, importingAgent, handleImportAgent, stopAgentPackages }
 }
 
 /** Nothing when the user chose none. */

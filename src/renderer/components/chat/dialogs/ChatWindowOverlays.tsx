@@ -79,6 +79,7 @@ function OpenDialog(props: OpenDialogProps) {
           tabId={dialog.tabId}
           isExporting={packages.exportingAgent}
           onExport={(choice) => packages.handleExportAgent(dialog.tabId, choice, onClose)}
+          onStop={packages.stopAgentPackages}
           onClose={onClose}
         />
       )
@@ -87,6 +88,7 @@ function OpenDialog(props: OpenDialogProps) {
         <AgentImportDialog
           isImporting={packages.importingAgent}
           onImport={(password) => packages.handleImportAgent(password, onClose)}
+          onStop={packages.stopAgentPackages}
           onClose={onClose}
         />
       )
