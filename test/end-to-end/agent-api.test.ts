@@ -50,4 +50,4 @@ test('other programs and the demo page talk to agents that the window shows', as
   await expect.poll(() => pieces.join('')).toBe('On and ')
   expect(await host.end('SIGTERM')).toBe(0)
   await ended
-}, 60_000)
+})

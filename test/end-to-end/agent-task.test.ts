@@ -76,4 +76,4 @@ test("an agent works on the user's folders and nothing else, and ends with the h
   await expect.poll(() => existsSync(join(home.folder, 'endless'))).toBe(true)
   expect(await host.end('SIGTERM')).toBe(0)
   await expect.poll(() => home.processes()).toEqual([])
-}, 60_000)
+})

@@ -42,4 +42,4 @@ test('agents are made, named, put into a group, copied and closed, and stay wher
   await row(page, 'Writer').getByRole('button', { name: '关闭' }).click()
   await button(page, '确定').click()
   await expect.poll(() => rows(page)).toEqual(['Korvane', '新建分组 1\n2', 'Reader', 'Reader 2'])
-}, 120_000)
+})

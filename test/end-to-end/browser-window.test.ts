@@ -79,7 +79,7 @@ beforeAll(async () => {
   )
   window.onPageLoaded(loaded)
   await showWindow()
-}, 30_000)
+})
 
 beforeEach(() => {
   vi.resetAllMocks()

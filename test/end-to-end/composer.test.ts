@@ -1,6 +1,5 @@
 import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { setTimeout as delay } from 'node:timers/promises'
 import { expect, test } from 'vitest'
 import { createKorvaneHome } from '#test/support/korvane.ts'
 import { startModelServer } from '#test/support/model-server.ts'
@@ -30,8 +29,6 @@ test('a message with a file and an agent’s name outlives its page and reaches 
   expect(await text.inputValue()).toBe('@附件1@ for #合')
   await page.keyboard.press('Enter')
 
-  // The page hands over its draft twice a second.
-  await delay(1000)
   await page.reload()
   await page.getByRole('button', { name: '打开文件 notes.md' }).waitFor()
   await text.press('Enter')

@@ -92,4 +92,4 @@ test('an agent answers with steps, can be stopped, and remembers all of it after
   await send(later, '/new')
   await later.getByRole('button', { name: '确定' }).click()
   await later.getByText('A very').waitFor({ state: 'hidden' })
-}, 60_000)
+})

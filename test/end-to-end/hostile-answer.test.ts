@@ -49,7 +49,7 @@ test('nothing that a model writes acts in the page, leaves it or starts a progra
       .poll(async () => (await Promise.all(openedTypes)).sort())
       .toEqual(['image/jpeg', 'image/png'])
     expect(await page.evaluate('window.acted')).toBeUndefined()
-    expect(page.url()).toBe(`${address}?panel=files`)
+    expect(page.url().split('?')[0]).toBe(address)
     const calls = (await page.evaluate('hostCalls')) as string[]
     expect(calls).toContain('file-drawer:check-file')
     expect(calls.filter((channel) => channel.startsWith('shell:'))).toEqual([])

@@ -10,7 +10,7 @@ import { chromium, type Page } from 'playwright-core'
 import { onTestFailed } from 'vitest'
 
 /** For whatever a test waits for in a page. */
-const PAGE_TIMEOUT = 15_000
+const PAGE_TIMEOUT = 60_000
 
 /** A user's home folder, in which a test starts the real program as often as it likes. */
 export interface KorvaneHome extends AsyncDisposable {

@@ -5,22 +5,8 @@ import { showToast } from '#renderer/toast/toast.ts'
 import { getErrorMessage } from '#shared/utils/errors.ts'
 
 const TEXTS = {
-  zh: {
-    copied: '文件路径已复制',
-    copyFailed: '复制文件路径失败：',
-    unknownError: '未知错误',
-    revealRefused: '无法打开所在目录：',
-    revealFailed: '打开所在目录失败：',
-    fileMissing: '文件不存在',
-  },
-  en: {
-    copied: 'File path copied',
-    copyFailed: 'Copy path failed: ',
-    unknownError: 'Unknown error',
-    revealRefused: 'Cannot reveal file: ',
-    revealFailed: 'Reveal failed: ',
-    fileMissing: 'file not found',
-  },
+  zh: { copied: '文件路径已复制', copyFailed: '复制文件路径失败：', unknownError: '未知错误' },
+  en: { copied: 'File path copied', copyFailed: 'Copy path failed: ', unknownError: 'Unknown error' },
 }
 
 export async function copyFilePath(filePath: string): Promise<void> {
@@ -36,7 +22,7 @@ export interface RevealTexts {
 }
 
 /** Shows the file in the system's file manager. */
-export async function revealFile(filePath: string, texts: RevealTexts = TEXTS[getLanguage()]): Promise<void> {
+export async function revealFile(filePath: string, texts: RevealTexts): Promise<void> {
   try {
     const answer = await ApiClient.showItemInFolder(filePath)
     if (!answer.success) showToast('error', texts.revealRefused + (answer.error || texts.fileMissing))

@@ -1,7 +1,8 @@
 import { type MouseEvent, memo, useEffect, useState } from 'react'
-import { revealFile } from '#renderer/agent-files/file-actions.ts'
 import { useCommandHandler, useShortcutContext } from '#renderer/shortcuts/use-shortcuts.ts'
 import { onPageEvent } from '#renderer/state/page-events.ts'
+import { getLanguage } from '#renderer/text/language.ts'
+import { showToast } from '#renderer/toast/toast.ts'
 import { ChatMainContent } from '../chat/ChatMainContent.tsx'
 import { ChatWindowOverlays } from '../chat/dialogs/ChatWindowOverlays.tsx'
 import { AgentSidebar } from '../chat/sidebar/AgentSidebar.tsx'
@@ -15,6 +16,11 @@ import { useFastModes } from './use-fast-modes.ts'
 import { type RightPanel, useRightPanelState } from './use-right-panel-state.ts'
 import { useTaskCompletionUnread } from './use-task-completion-unread.ts'
 import './chat-window.css'
+
+const NO_PREVIEW = {
+  zh: '暂时无法预览文件，请右键点击它，打开所在目录',
+  en: 'Files can’t be previewed yet. Right-click the file to open its folder',
+}
 
 /** The page's one screen: the agents, the conversation with one of them, and what is open beside it. */
 export const ChatWindow = memo(function ChatWindow({
@@ -54,9 +60,9 @@ export const ChatWindow = memo(function ChatWindow({
   useCommandHandler('panel.knowledge.toggle', togglePanel('knowledge'))
   useEffect(
     () =>
-      onPageEvent('korvane:open-recent-file', ({ filePath }) => {
+      onPageEvent('korvane:open-recent-file', () => {
         if (PANELS.files) showPanel('files')
-        else void revealFile(filePath)
+        else showToast('error', NO_PREVIEW[getLanguage()])
       }),
     [showPanel],
   )

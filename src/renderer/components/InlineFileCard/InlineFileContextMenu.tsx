@@ -12,11 +12,17 @@ const TEXTS = {
     reference: '引用',
     copyPath: '复制文件路径',
     reveal: '打开文件所在目录',
+    revealRefused: '无法打开所在目录：',
+    revealFailed: '打开所在目录失败：',
+    fileMissing: '文件不存在',
   },
   en: {
     reference: 'Reference',
     copyPath: 'Copy File Path',
     reveal: 'Open Containing Folder',
+    revealRefused: 'Cannot reveal file: ',
+    revealFailed: 'Reveal failed: ',
+    fileMissing: 'file not found',
   },
 }
 
@@ -52,7 +58,7 @@ export function InlineFileContextMenu({ menu, lang, onClose }: InlineFileContext
         {texts.copyPath}
       </MenuItem>
       {isDesktopMode() && (
-        <MenuItem icon={OpenFolderGlyph} onSelect={closeAnd(() => revealFile(filePath))}>
+        <MenuItem icon={OpenFolderGlyph} onSelect={closeAnd(() => revealFile(filePath, texts))}>
           {texts.reveal}
         </MenuItem>
       )}
