@@ -5,6 +5,7 @@ import { AgentTabs } from './state/workbench/agent-tabs.ts'
 import { FrameQueue } from './state/workbench/frame-queue.ts'
 import { sendChatMessage, stopChatGeneration } from './state/workbench/send-message.ts'
 import { WorkbenchStore } from './state/workbench/workbench-store.ts'
+import { getLanguage } from './text/language.ts'
 import { showToast } from './toast/toast.ts'
 
 /** Made once for the page: what it knows, and what the user can do with it. */
@@ -17,12 +18,19 @@ export function createWorkbench(confirm: Confirm, commands: CommandExecutor) {
       confirm({
         title,
         danger: true,
-        message: (
-          <>
-            删除后将<span className="confirm-danger-text">清空该窗口的所有对话和记忆</span>，此操作
-            <span className="confirm-danger-text">不可恢复</span>！
-          </>
-        ),
+        message:
+          getLanguage() === 'zh' ? (
+            <>
+              删除后将<span className="confirm-danger-text">清空该窗口的所有对话和记忆</span>，此操作
+              <span className="confirm-danger-text">不可恢复</span>！
+            </>
+          ) : (
+            <>
+              This will{' '}
+              <span className="confirm-danger-text">erase all conversations and memory of this window</span>.
+              This action <span className="confirm-danger-text">cannot be undone</span>!
+            </>
+          ),
       }),
   })
   const openModelSettings = async () => {
