@@ -131,7 +131,7 @@ test("OpenAI's own client talks to agents", async () => {
 const endless: ScriptedAnswer = ['never', { wait: 60_000 }]
 
 test('a streamed run shows its steps and its end, and a failure is an event', async () => {
-  await using api = await startAgentApi([['Two  ', 'words '], endless, endless])
+  await using api = await startAgentApi([['Two  ', 'words '], { status: 401 }, endless, endless])
   const events = await api.stream({ message: 'Hi', agentName: 'Ada' })
   expect(events[0]).toMatchObject({ type: 'message:start', agentName: 'Ada', status: 'streaming' })
   expect(events.map(({ content = '' }) => content).join('')).toBe('Two  words ')
@@ -144,11 +144,17 @@ test('a streamed run shows its steps and its end, and a failure is an event', as
   expect(await api.stream({ message: 'Hi', agentId: 'none' })).toMatchObject([
     { type: 'message:error', errorCode: 'AGENT_NOT_FOUND', error: '未找到 agentId: none' },
   ])
+  const failed = await api.stream({ message: 'Hi' })
+  expect(failed.at(-1)).toMatchObject({
+    type: 'message:error',
+    errorCode: 'AGENT_ERROR',
+    error: expect.stringContaining('401'),
+  })
   const late = await api.stream({ message: 'Hi', timeout: 10 })
   expect(late.at(-1)).toMatchObject({ errorCode: 'TIMEOUT', error: '等待回复超时（1秒）' })
 
   const open = api.stream({ message: 'Wait', agentName: 'Ada' })
-  await api.untilRequested(3)
+  await api.untilRequested(4)
   stopAgentApiServer()
   expect((await open).at(-1)).toMatchObject({ errorCode: 'AGENT_ERROR', error: 'Korvane 流服务已关闭' })
 })

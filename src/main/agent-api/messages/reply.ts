@@ -1,5 +1,4 @@
 import { AgentApiError } from '#main/agent-api/errors.ts'
-import { getTerminalTaskFailure } from '#shared/utils/terminal-failure.ts'
 import type { RequestEvent } from './request-stream.ts'
 
 const DEFAULT_TIMEOUT = 300_000
@@ -25,11 +24,7 @@ export function collectReply() {
     reply.messageId = event.messageId
     reply.content += event.content
     reply.totalDuration = event.totalDuration
-    if (!event.done) return
-    // For people it stands in the text; programs look at the status.
-    const failure = getTerminalTaskFailure(reply.content)
-    if (failure) reject(new AgentApiError('AGENT_ERROR', failure))
-    else resolve(reply)
+    if (event.done) resolve(reply)
   }
   return { promise, take, fail: reject }
 }

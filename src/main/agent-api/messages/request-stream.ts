@@ -1,6 +1,7 @@
 import type { Gateway } from '#main/base/gateway.ts'
 import { stripAgentMarkers } from '#shared/utils/agent-markers.ts'
 import { createLogger } from '#shared/utils/logger.ts'
+import { getTerminalTaskFailure } from '#shared/utils/terminal-failure.ts'
 import type { ExecutionStepUpdate, StreamError, StreamEvent } from '#types/stream-event.ts'
 
 export type AgentEventSource = Pick<Gateway, 'on' | 'off'>
@@ -14,10 +15,13 @@ export type RequestEvent =
 export type RequestEventHandler = (event: RequestEvent) => void
 
 interface StreamRequest {
+  requestId: string
   tabId: string
   handle: RequestEventHandler
   /** The answer to the request's message. None while that waits for others. */
   answerId?: string
+  /** The answer's text so far. */
+  answer: string
 }
 
 /**
@@ -41,7 +45,7 @@ export class AgentApiRequestStreamManager {
   /** To be called before the message is handed over. */
   registerRequestHandler(tabId: string, requestId: string, handle: RequestEventHandler): void {
     if (this.#isClosed) throw new Error('SSE 流路由注册失败')
-    this.#requests.set(requestId, { tabId, handle })
+    this.#requests.set(requestId, { requestId, tabId, handle, answer: '' })
   }
 
   /** A second try at an answer has another id. */
@@ -60,40 +64,45 @@ export class AgentApiRequestStreamManager {
     this.#events.off('message_stream', this.#routeMessage)
     this.#events.off('execution_step_update', this.#routeSteps)
     this.#events.off('message_error', this.#routeError)
-    for (const [requestId, { tabId }] of this.#requests) {
-      this.#finish(requestId, { type: 'message:error', error: 'Korvane 流服务已关闭', sessionId: tabId })
+    const error = 'Korvane 流服务已关闭'
+    for (const request of this.#requests.values()) {
+      this.#finish(request, { type: 'message:error', error, sessionId: request.tabId })
     }
   }
 
   readonly #routeMessage = (event: StreamEvent) => {
-    const requestId = this.#findByAnswer(event.messageId)
-    if (!requestId) return
+    const request = this.#findByAnswer(event.messageId)
+    if (!request) return
+    request.answer += event.content
     // Blanks at the ends of a piece belong to the text.
     const content = stripAgentMarkers(event.content, { trim: false })
     const routed = { type: 'message:stream', ...event, content } as const
-    if (event.done) this.#finish(requestId, routed)
-    else this.#requests.get(requestId)?.handle(routed)
+    if (!event.done) {
+      request.handle(routed)
+      return
+    }
+    // People read it in the text, programs don't.
+    const error = getTerminalTaskFailure(request.answer)
+    this.#finish(request, error ? { type: 'message:error', error, sessionId: request.tabId } : routed)
   }
 
   readonly #routeSteps = (update: ExecutionStepUpdate) => {
-    const requestId = this.#findByAnswer(update.messageId)
-    if (requestId) this.#requests.get(requestId)?.handle({ type: 'execution-step:update', ...update })
+    this.#findByAnswer(update.messageId)?.handle({ type: 'execution-step:update', ...update })
   }
 
   readonly #routeError = (error: StreamError) => {
-    const requestId = error.messageId && this.#findByAnswer(error.messageId)
-    if (requestId) this.#finish(requestId, { type: 'message:error', ...error })
+    const request = error.messageId && this.#findByAnswer(error.messageId)
+    if (request) this.#finish(request, { type: 'message:error', ...error })
   }
 
-  #findByAnswer(answerId: string): string | undefined {
-    for (const [requestId, request] of this.#requests) if (request.answerId === answerId) return requestId
-    return undefined
+  #findByAnswer(answerId: string): StreamRequest | undefined {
+    return [...this.#requests.values()].find((request) => request.answerId === answerId)
   }
 
-  #finish(requestId: string, event: RequestEvent): void {
-    const request = this.#requests.get(requestId)
+  #finish(request: StreamRequest, event: RequestEvent): void {
+    const { requestId, tabId, handle } = request
     this.#requests.delete(requestId)
-    request?.handle(event)
-    this.#logger.info(`request 已结束 requestId=${requestId} tabId=${request?.tabId}`)
+    handle(event)
+    this.#logger.info(`request 已结束 requestId=${requestId} tabId=${tabId}`)
   }
 }
