@@ -1,11 +1,14 @@
 import { copyFile, link, open, rename, rm, writeFile } from 'node:fs/promises'
 import { setTimeout as delay } from 'node:timers/promises'
 
-/** Replaces a file in one step, so that a reader or a crash never meets half of it. */
-export async function replaceFile(file: string, content: string): Promise<void> {
+/**
+ * Replaces a file in one step, so that a reader or a crash never meets half of it. A crash of the machine can empty it
+ * unless it is flushed, which takes a few milliseconds.
+ */
+export async function replaceFile(file: string, content: string, flush = false): Promise<void> {
   const temporary = `${file}.tmp-${process.pid}-${Date.now()}`
   try {
-    await writeFile(temporary, content)
+    await writeFile(temporary, content, { flush })
     await rename(temporary, file).catch(async (error: NodeJS.ErrnoException) => {
       // Some systems don't rename over an existing file.
       if (error.code !== 'EEXIST' && error.code !== 'EPERM') throw error

@@ -1,4 +1,5 @@
 import { execFileSync } from 'node:child_process'
+import { randomBytes } from 'node:crypto'
 import {
   existsSync,
   mkdirSync,
@@ -37,6 +38,9 @@ afterEach(() => {
   vi.restoreAllMocks()
 })
 
+/** Too large to be packed in one go. */
+const LARGE = randomBytes(1_000_000).toString('hex')
+
 /** An agent with a skill, a memory, a project and a history that names the project's files. */
 async function startWithAgent() {
   const store = SystemConfigStore.getInstance()
@@ -46,6 +50,7 @@ async function startWithAgent() {
   write('skills/demo/node_modules/a/index.js', '')
   write('项目/src/a.txt', 'a')
   write('项目/.git/config', '')
+  write('项目/large', LARGE)
   mkdirSync(inHome('项目/empty'))
   symlinkSync(inHome('项目'), inHome('项目/src/back'))
   const host = await startGateway([])
@@ -92,7 +97,8 @@ test.each(['', '密 码"$x'])('a whole agent moves through a file, password %o',
   expect(answer).toMatchObject({ tab: { title: '甲/乙 (1)' }, skills: ['demo'], skippedSkills: [] })
   expect(answer.historyProjectPathReplacement).toMatchObject({ totalMatches: 1, skippedReason: null })
 
-  expect(readdirSync(project!, { recursive: true }).sort()).toEqual(['empty', 'src', 'src/a.txt'])
+  expect(readdirSync(project!, { recursive: true }).sort()).toEqual(['empty', 'large', 'src', 'src/a.txt'])
+  expect(readFileSync(path.join(project!, 'large'), 'utf8') === LARGE).toBe(true)
   expect(readdirSync(inHome('other-skills/demo')).sort()).toEqual(['SKILL.md', 'run.sh'])
   expect(statSync(inHome('other-skills/demo/run.sh')).mode & 0o100).toBe(0o100)
   expect(readFileSync(getMemoryFilePath(tab.id), 'utf8')).toBe('喜欢茶')

@@ -1,4 +1,4 @@
-import { createReadStream, createWriteStream, readFileSync } from 'node:fs'
+import { createReadStream, createWriteStream, openSync, readFileSync } from 'node:fs'
 import { Readable, Writable } from 'node:stream'
 import { crc32, deflateRawSync } from 'node:zlib'
 import { configure, Uint8ArrayReader, ZipWriter, type ZipWriterAddDataOptions } from '@zip.js/zip.js'
@@ -19,6 +19,7 @@ export async function writeArchive(
   onBytes: (count: number) => void,
 ): Promise<void> {
   const output = Writable.toWeb(createWriteStream(target, { mode: 0o600, flush: true }))
+  // By itself, the library would turn the password into other bytes than those programs.
   const protection = password ? { rawPassword: Buffer.from(password), zipCrypto: true } : {}
   const zip = new ZipWriter(output, protection)
   for (const file of files) {
@@ -41,7 +42,8 @@ async function addFile(
   if (isFolder) {
     await zip.add(`${name}/`, undefined, { ...options, directory: true })
   } else if (size > MAX_SMALL_FILE) {
-    const content = createReadStream(source, { highWaterMark: MAX_SMALL_FILE })
+    // Opened before the entry begins: one that is missing must leave no trace in the archive.
+    const content = createReadStream(source, { fd: openSync(source, 'r'), highWaterMark: MAX_SMALL_FILE })
     content.on('data', ({ length }) => onBytes(length))
     await zip.add(name, Readable.toWeb(content) as ReadableStream, options)
   } else {

@@ -105,7 +105,7 @@ async function unpackFile(
 ): Promise<void> {
   mkdirSync(path.dirname(target), { recursive: true })
   const mode = (entry.unixMode ?? 0) & 0o111 ? 0o755 : 0o644
-  // Older archives have their passwords as UTF-8 too, which the library doesn't do by itself.
+  // For the old encryption the library would take other bytes than the systems' own programs.
   const options = password ? { rawPassword: Buffer.from(password) } : {}
   const { compressionMethod, compressedSize, uncompressedSize } = entry
   if (compressionMethod === DEFLATE && Math.max(compressedSize, uncompressedSize) <= MAX_SMALL_FILE) {

@@ -94,7 +94,7 @@ async function replaceMemoryFile(file: string, content: string): Promise<void> {
     logger.warn(`⚠️ 记忆内容过长: ${content.length}，已截断至 ${MAX_MEMORY_LENGTH}`)
   }
   await mkdir(path.dirname(file), { recursive: true })
-  await replaceFile(file, content.slice(0, MAX_MEMORY_LENGTH))
+  await replaceFile(file, content.slice(0, MAX_MEMORY_LENGTH), true)
 }
 
 /** A new agent inherits nothing of the main memory. */
