@@ -23,7 +23,8 @@ test('a new user enters a model, sees that it answers, and works with it', async
   await dialog.getByText('密钥错误').waitFor()
 
   await dialog.getByLabel('API Key').fill('abc-test-key')
-  await page.waitForFunction(`hostChannels.invoke('page-state:load').then((state) => 'model-edits' in state)`)
+  const loadState = `hostChannels.invoke('page-state:load').then((state) => state['model-edits'])`
+  await expect.poll(() => page.evaluate(loadState)).toContain('abc-test-key')
   await page.reload()
   await expect.poll(() => dialog.getByLabel('API Key').inputValue()).toBe('abc-test-key')
   await page.keyboard.press('Escape')
