@@ -1,4 +1,5 @@
 import type { DesktopShell, ShellTray, ShellWindow } from '#main/shell/desktop-shell.ts'
+import { raiseWindow } from '#main/shell/raise-window.ts'
 import { createLogger } from '#shared/utils/logger.ts'
 
 /** Lends the desktop functions the start-up's main window and its quitting flag. */
@@ -16,14 +17,7 @@ const logger = createLogger('Main')
 const trayLogger = createLogger('Tray')
 
 export function bringToFront(window: ShellWindow | undefined): void {
-  if (!window) return
-  const raise = async () => {
-    // First: only this notices a browser that hangs.
-    await window.show()
-    if (window.isMinimized()) await window.restore()
-    await window.focus()
-  }
-  raise().catch(reportWindowFailure)
+  if (window) raiseWindow(window).catch(reportWindowFailure)
 }
 
 function reportWindowFailure(error: unknown): void {

@@ -94,6 +94,7 @@ test('what is gone when a run ends is not brought back by its answer', async () 
   await closing
   await closed
   await expect(gateway.handleSendMessage('七', tab.id)).rejects.toThrow('窗口不存在')
+  await expect(gateway.sendManualReply(tab.id, '八')).rejects.toThrow('窗口不存在')
   expect(existsSync(folder)).toBe(false)
   await expect(gateway.closeTab('default')).rejects.toThrow('不能关闭默认窗口')
   for (const { release } of held) release()

@@ -247,6 +247,7 @@ export class Gateway
   }
 
   async sendManualReply(tabId: string, content: string): Promise<void> {
+    if (!this.tabManager.getTab(tabId)) throw new Error('窗口不存在')
     await this.sendResponseToConnector(tabId, content)
     const messageId = generateMessageId()
     const reply = `${MANUAL_REPLY_PREFIX}${content}`

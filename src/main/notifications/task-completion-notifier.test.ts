@@ -96,7 +96,7 @@ test('a click brings the window up, and the tab is remembered until the page has
   calls.length = 0
   notify.mock.calls[0]?.[0].onClick?.()
   await vi.waitFor(() =>
-    expect(calls).toEqual(['restore', 'show', 'focus', ['task-notification:open-tab', { tabId: 'tab-1' }]]),
+    expect(calls).toEqual(['show', 'restore', 'focus', ['task-notification:open-tab', { tabId: 'tab-1' }]]),
   )
   expect(notifier.acknowledgeOpenTab('tab-2')).toBe(false)
   expect(notifier.getPendingOpenTab()).toEqual({ tabId: 'tab-1' })

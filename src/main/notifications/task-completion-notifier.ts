@@ -1,5 +1,6 @@
 import { SystemConfigStore } from '#main/database/system-config-store.ts'
 import type { DesktopShell, ShellWindow } from '#main/shell/desktop-shell.ts'
+import { raiseWindow } from '#main/shell/raise-window.ts'
 import type { PageEvents } from '#main/utils/page-events.ts'
 import { createLogger } from '#shared/utils/logger.ts'
 import type { AgentTab } from '#types/agent-tab.ts'
@@ -110,9 +111,7 @@ export class TaskCompletionNotifier {
     const window = this.#window
     if (!window) return
     try {
-      if (window.isMinimized()) await window.restore()
-      await window.show()
-      await window.focus()
+      await raiseWindow(window)
       const { getTab, pageEvents } = this.#options
       if (getTab(tabId)) pageEvents.send('task-notification:open-tab', { tabId })
     } catch (error) {

@@ -65,6 +65,7 @@ test('agents are created, listed, opened, put in order and closed', async () => 
   const created = await call('tab:create', { title: '甲' })
   const id = created.success ? created.tab.id : ''
   expect(created).toMatchObject({ tab: { title: '甲', messages: [], messagesLoaded: false } })
+  expect(await call('tab:create', { title: 1 as never })).toMatchObject({ success: false })
   expect(await call('tab:get-all')).toMatchObject({ tabs: [{ id }, { id: 'default' }] })
   expect(await call('tab:switch', { tabId: id, activate: false })).toEqual({ success: true, messages: [] })
   expect(await call('tab:switch', { tabId: 'gone' })).toEqual({ success: false, error: 'Tab 不存在: gone' })

@@ -14,9 +14,11 @@ import { requireGateway } from './require-gateway.ts'
 const TITLE_PREFIXES = { feishu: 'FS-', wechat: 'WX-' }
 
 export const tabOperations = {
-  'tab:create': withGateway((gateway, { title }: { title?: string }) =>
-    gateway.createTab({ title }).then((tab) => ({ success: true, tab: toAgentTabSummary(tab) }) as const),
-  ),
+  'tab:create': withGateway(async (gateway, { title }: { title?: string }) => {
+    // Every page would stumble over another one, also after a restart.
+    if (title && typeof title !== 'string') throw new TypeError('A title is a text')
+    return { success: true, tab: toAgentTabSummary(await gateway.createTab({ title })) } as const
+  }),
   'tab:close': withGateway(async (gateway, { tabId = '' }: { tabId?: string }) => {
     await gateway.closeTab(tabId)
     return { success: true } as const
