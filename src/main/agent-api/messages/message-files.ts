@@ -21,7 +21,7 @@ function normalizeSupportedAttachmentPath(value: unknown): string | undefined {
   return existsSync(file) ? file : undefined
 }
 
-export interface OutputFile {
+interface OutputFile {
   path: string
   /** What stands before it in the reply. */
   description: string

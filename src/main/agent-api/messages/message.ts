@@ -13,7 +13,7 @@ import { type MessageRequest, readMessageRequest } from './message-request.ts'
 import { collectReply, createTimeoutError, describeAgentError, readTimeout } from './reply.ts'
 import type { RequestEventHandler } from './request-stream.ts'
 
-export interface TargetAgent {
+interface TargetAgent {
   id: string
   title: string
   created: boolean

@@ -6,7 +6,7 @@ const DEFAULT_TIMEOUT = 300_000
 /** A timer takes no longer wait. */
 const MAX_TIMEOUT = 2 ** 31 - 1
 
-export interface Reply {
+interface Reply {
   content: string
   messageId?: string
   totalDuration?: number
