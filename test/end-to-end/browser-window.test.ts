@@ -124,6 +124,16 @@ test('plain data crosses as copies, byte buffers included', async () => {
     '[object Undefined]undefined',
   ])
 
+  // Its records travel one by one.
+  const list = Array.from({ length: 200 }, (_, place) => ({
+    place,
+    text: '一\n'.repeat(200),
+    bytes: [undefined],
+  }))
+  const isSame = 'JSON.stringify(list) === JSON.stringify(answer[0].list)'
+  const echo = `const list = ${JSON.stringify(list)}; host.invoke("echo", { list }).then((answer) => ${isSame})`
+  expect(await page.evaluate(`{ ${echo} }`)).toBe(true)
+
   invoke.mockReturnValue(Buffer.from([1, 255]))
   expect(await page.evaluate('host.invoke("bytes").then(String)')).toBe('1,255')
   invoke.mockReturnValue(undefined)

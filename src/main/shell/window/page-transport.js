@@ -3,7 +3,7 @@
 // the host; `inspect`, a function of the DevTools console, which lends the host the object by which it answers.
 
 const { platform, title, address, development } = settings
-const { encode, decode } = format
+const { encode, decode, createReader } = format
 const requests = new Map()
 const listeners = new Map()
 const filePaths = new WeakMap()
@@ -32,11 +32,19 @@ function take({ id, value, error, event, payload }) {
   }
 }
 
-/** Piece by piece: the browser's own `text()` keeps the page busy for 200 ms with a long conversation. */
-async function readText(file) {
-  const pieces = []
-  for await (const piece of file.stream().pipeThrough(new TextDecoderStream())) pieces.push(piece)
-  return pieces.join('')
+/** So that the page can do other things in between, and without the file's own `text()`, which holds it up for long. */
+async function* readLines(file) {
+  let pieces = []
+  for await (const text of file.stream().pipeThrough(new TextDecoderStream())) {
+    const [end, ...lines] = text.split('\n')
+    pieces.push(end)
+    for (const line of lines) {
+      yield pieces.join('')
+      pieces = [line]
+    }
+    await scheduler.yield()
+  }
+  yield pieces.join('')
 }
 
 inspect({
@@ -44,7 +52,10 @@ inspect({
   createFileInput: () => Object.assign(document.createElement('input'), { type: 'file', multiple: true }),
   async receiveFiles(input) {
     const [message, ...files] = input.files
-    take(decode(await readText(message), (name) => files[name]))
+    const read = createReader((name) => files[name])
+    let value
+    for await (const line of readLines(message)) value = read(line)
+    take(value)
   },
   fileOf: (id) => requests.get(id).file,
 })
