@@ -41,7 +41,7 @@ async function storeTabs(count: number): Promise<void> {
 
 async function start(): Promise<void> {
   const { manager } = openTabs()
-  await manager.loadPersistentTabs()
+  manager.loadPersistentTabs()
   const { user, system } = process.cpuUsage()
   const usage: Start = {
     milliseconds: (user + system) / 1000,

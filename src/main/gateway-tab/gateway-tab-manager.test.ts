@@ -28,7 +28,7 @@ afterEach(() => {
 })
 
 /** A registry as the gateway makes it, on the database of the test's home folder. */
-async function start(): Promise<GatewayTabManager> {
+function start(): GatewayTabManager {
   const pageEvents = new PageEvents()
   vi.spyOn(pageEvents, 'send').mockImplementation(
     (name, data) => events.push([name, structuredClone(data)]) > 0,
@@ -40,7 +40,7 @@ async function start(): Promise<GatewayTabManager> {
     destroySessionRuntime,
   })
   manager.createDefaultTab()
-  await manager.loadPersistentTabs()
+  manager.loadPersistentTabs()
   return manager
 }
 
@@ -63,7 +63,7 @@ function store(id: string, fields: Partial<TabConfig>): void {
 
 describe('at the start', () => {
   test('the main tab gets its row once and follows its name', async () => {
-    const manager = await start()
+    const manager = start()
     expect(manager.getTab('default')).toMatchObject({
       title: 'Korvane',
       agentName: undefined,
@@ -73,7 +73,7 @@ describe('at the start', () => {
     expect(events).not.toContainEqual(['tab:created', expect.anything()])
 
     manager.updateTabIdentity('default', 'Wren', 'Wren')
-    expect((await start()).getTab('default')).toMatchObject({ title: 'Wren', agentName: 'Wren' })
+    expect(start().getTab('default')).toMatchObject({ title: 'Wren', agentName: 'Wren' })
   })
 
   test.each([
@@ -84,7 +84,7 @@ describe('at the start', () => {
     [{ title: 'Ann', agentName: 'Wren' }, 'Wren', 'Wren'],
   ])('the main tab stored as %j', async (stored, title, agentName) => {
     store('default', stored)
-    expect((await start()).getTab('default')).toMatchObject({ title, agentName })
+    expect(start().getTab('default')).toMatchObject({ title, agentName })
     expect(row('default')?.title).toBe(title)
   })
 
@@ -97,7 +97,7 @@ describe('at the start', () => {
   ] as const)('a stored %s tab %j named %j becomes %j', async (type, title, agentName, expected) => {
     SystemConfigStore.getInstance().saveAgentName('Old name')
     store('tab-1', { type, title, agentName })
-    expect((await start()).getTab('tab-1')?.title).toBe(expected)
+    expect(start().getTab('tab-1')?.title).toBe(expected)
     expect(row('tab-1')?.title).toBe(expected)
   })
 
@@ -110,7 +110,7 @@ describe('at the start', () => {
     vi.spyOn(console, 'error').mockReturnValue()
     const read = vi.spyOn(SessionManager.prototype, 'loadUIMessages')
 
-    const manager = await start()
+    const manager = start()
     expect(manager.getAllTabs().map(({ id, type }) => [id, type])).toEqual([
       ['default', undefined],
       ['chat', 'connector'],
@@ -124,7 +124,7 @@ describe('at the start', () => {
 
 describe('a new tab', () => {
   test('is named, placed and stored by what it is for', async () => {
-    const manager = await start()
+    const manager = start()
     const first = await manager.createTab()
     const named = await manager.createTab({ title: 'Writer' })
     const chat = { type: 'connector', connectorId: 'feishu-1' } as const
@@ -150,11 +150,11 @@ describe('a new tab', () => {
     })
     expect(row(named.id)?.pendingAutoTitleDefault).toBeNull()
     expect(readFileSync(getMemoryFilePath(first.id), 'utf8')).toBe(MEMORY_TEMPLATE)
-    expect((await start()).getAllTabs()).toHaveLength(6)
+    expect(start().getAllTabs()).toHaveLength(6)
   })
 
   test('has its working context stored before the page learns of it', async () => {
-    const manager = await start()
+    const manager = start()
     const folder = path.join(home.folder, 'project')
     mkdirSync(folder)
     const context = { workPrompt: 'Be brief', workspaceDirs: [folder], boundFolder: folder, fullAccess: true }
@@ -174,7 +174,7 @@ describe('a new tab', () => {
   })
 
   test('is refused, and leaves nothing, when its row cannot be stored whole', async () => {
-    const manager = await start()
+    const manager = start()
     db().exec(`
       CREATE TRIGGER full BEFORE UPDATE OF workspace_dirs ON agent_tabs BEGIN SELECT raise(ABORT, 'full'); END
     `)
@@ -184,7 +184,7 @@ describe('a new tab', () => {
   })
 
   test('is refused once a thousand are open', async () => {
-    const manager = await start()
+    const manager = start()
     for (let count = 1; count < 999; count++) manager.getOrCreateTaskTab(`${count}`, 'Task')
     await manager.createTab({ isPersistent: false })
     await expect(manager.createTab()).rejects.toThrow('最多只能创建 1000 个窗口')
@@ -192,7 +192,7 @@ describe('a new tab', () => {
 })
 
 test('a copy stands behind its source, with its settings, history and memory', async () => {
-  const manager = await start()
+  const manager = start()
   const source = await manager.createTab({ title: 'Writer 2', workPrompt: 'Be brief' })
   await manager.createTab({ title: 'First' })
   SystemConfigStore.getInstance().updateTabFastMode(source.id, true)
@@ -217,7 +217,7 @@ test('a copy stands behind its source, with its settings, history and memory', a
 })
 
 test('a cloned working context clears what the source has not', async () => {
-  const manager = await start()
+  const manager = start()
   const target = await manager.createTab({ workPrompt: 'old', fullAccess: true })
   manager.copyCloneContextConfig('default', target.id)
   const context = { workPrompt: null, workspaceDirs: null, fullAccess: false, boundFolder: null }
@@ -228,7 +228,7 @@ test('a cloned working context clears what the source has not', async () => {
 })
 
 test('an automatic title never replaces one that was given meanwhile', async () => {
-  const manager = await start()
+  const manager = start()
   const [one, other] = [await manager.createTab(), await manager.createTab()]
   const expected = { one: manager.getPendingAutoTitleDefault(one.id), other: other.title }
   expect(expected.one).toBe('Korvane 2')
@@ -242,7 +242,7 @@ test('an automatic title never replaces one that was given meanwhile', async () 
 
 describe('closing', () => {
   test('removes the tab with all that belonged to it', async () => {
-    const manager = await start()
+    const manager = start()
     const tab = await manager.createTab()
     await sessions?.saveUserMessage(tab.id, 'Hello')
     const memory = getMemoryFilePath(tab.id)
@@ -270,7 +270,7 @@ describe('closing', () => {
   })
 
   test('fails, and changes nothing, when the runtime cannot be ended', async () => {
-    const manager = await start()
+    const manager = start()
     const tab = await manager.createTab()
     destroySessionRuntime.mockRejectedValue(new Error('busy'))
     await expect(manager.closeTab(tab.id)).rejects.toThrow('busy')
@@ -279,7 +279,7 @@ describe('closing', () => {
 })
 
 test('the tab of a scheduled task follows its name and is never stored', async () => {
-  const manager = await start()
+  const manager = start()
   const tab = manager.getOrCreateTaskTab('1', 'Report')
   expect(manager.getOrCreateTaskTab('1', 'Daily report')).toBe(tab)
   expect(tab).toMatchObject({ id: 'task-tab-1', title: 'Daily report', isLocked: true })
@@ -287,7 +287,7 @@ test('the tab of a scheduled task follows its name and is never stored', async (
 })
 
 test('only the conversations of the latest tabs stay in memory', async () => {
-  const manager = await start()
+  const manager = start()
   await manager.loadTabHistory('default', true)
   const tabs = []
   for (const name of ['a', 'b', 'c', 'd']) {
@@ -307,7 +307,7 @@ test('only the conversations of the latest tabs stay in memory', async () => {
 test('the page leaves its loading state even without a history store', async () => {
   sessions = undefined
   vi.spyOn(console, 'warn').mockReturnValue()
-  const manager = await start()
+  const manager = start()
   const empty = ['tab:history-loaded', { tabId: 'default', messages: [], forceRefresh: false }]
   await vi.waitFor(() => expect(events).toEqual([empty]))
   expect(await manager.loadTabHistory('default')).toBeUndefined()

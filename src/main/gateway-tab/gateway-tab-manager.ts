@@ -17,7 +17,6 @@ import { MAIN_TAB_ID } from '#shared/constants/agents.ts'
 import { MAX_TABS } from '#shared/constants/app-info.ts'
 import { generateExecutionId, generateTabId } from '#shared/utils/identifiers.ts'
 import { createLogger } from '#shared/utils/logger.ts'
-import { sleep } from '#shared/utils/waiting.ts'
 import type { AgentTab } from '#types/agent-tab.ts'
 import type { TabUpdate } from '#types/event-payloads.ts'
 import { DEFAULT_AGENT_NAME } from './legacy-titles.ts'
@@ -27,7 +26,6 @@ import { compareTabs, getOrderOfNewTab, placeBehind } from './tab-order.ts'
 
 const logger = createLogger('TabManager')
 
-const RESTORE_DELAY = 500
 /** The numbered titles of agents that belong to a chat conversation or a task. */
 const OTHER_AGENT_TITLE = 'Agent'
 
@@ -81,9 +79,11 @@ export class GatewayTabManager implements TabRegistry {
     void this.#histories.loadDefaultTabHistory()
   }
 
-  /** Opens the tabs of earlier runs. Their histories are read when somebody asks for them. */
-  async loadPersistentTabs(): Promise<void> {
-    await sleep(RESTORE_DELAY)
+  /**
+   * Opens the tabs of earlier runs, before any message can come for one of them. Their histories are read when somebody
+   * asks for them.
+   */
+  loadPersistentTabs(): void {
     try {
       const stored = rows.getAllPersistentTabs(this.#db)
       const legacyBaseName = SystemConfigStore.getInstance().getNameConfig().agentName

@@ -100,6 +100,16 @@ test('what is gone when a run ends is not brought back by its answer', async () 
   for (const { release } of held) release()
 })
 
+test('agents of earlier runs take messages from the first moment on', async () => {
+  const { server, gateway: earlier } = await startGateway([['在']])
+  await using _server = server
+  const { id } = await earlier.createTab({ title: '旧' })
+  await earlier.destroyAsync()
+  gateway = new Gateway(new PageEvents())
+  await gateway.handleSendMessage('在吗', id)
+  expect(server.requests).toHaveLength(1)
+})
+
 test('a stopped answer is saved before the host ends', async () => {
   const { step, release } = holdBack()
   const { server, gateway, getSaved, getEvents } = await startGateway([['半句', step, '话']])

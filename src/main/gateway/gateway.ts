@@ -54,7 +54,7 @@ export class Gateway
   /** Tabs of whose history a round is being deleted: they take no message meanwhile. */
   readonly #historyDeletions = new Set<string>()
 
-  /** Waits for nothing: histories, stored tabs and connectors come in the background. */
+  /** Waits for nothing: histories and connectors come in the background. */
   constructor(pageEvents: PageEvents) {
     super()
     // Each run that somebody waits for has listeners of its own.
@@ -75,9 +75,7 @@ export class Gateway
     void this.#openHistories()
     restoreConnectors(this.#connectorManager)
     this.tabManager.createDefaultTab()
-    this.tabManager
-      .loadPersistentTabs()
-      .catch((error) => logger.error('❌ 加载持久化 Tab 失败:', getErrorMessage(error)))
+    this.tabManager.loadPersistentTabs()
     autoStartConnectors(this.#connectorManager).catch((error) =>
       logger.error('❌ 自动启动连接器失败:', getErrorMessage(error)),
     )
