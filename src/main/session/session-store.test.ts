@@ -257,7 +257,9 @@ test('after a broken replacement the newest version is brought back, and no othe
   expect(await readAll('a')).toEqual(['1 newest'])
   // The others may hold deleted texts.
   await store.initialize()
-  expect(readdirSync(path.dirname(folder)).sort()).toEqual(['a.session', 'a.session.session'])
+  await expect
+    .poll(() => readdirSync(path.dirname(folder)).sort())
+    .toEqual(['a.session', 'a.session.session'])
   await store.clearSession('a')
   expect(readdirSync(path.dirname(folder))).toEqual(['a.session.session'])
 

@@ -56,7 +56,8 @@ export class SessionStore {
       logger.error('❌ 初始化 session 目录失败:', getErrorMessage(error))
       throw error
     }
-    await this.#removeLeftovers()
+    // Large ones take a while, and the histories can be used meanwhile.
+    void this.#removeLeftovers()
   }
 
   /** What broken-off rewrites left behind may hold texts that were deleted. */
