@@ -21,6 +21,7 @@ test('a message with a file and an agent’s name outlives its page and reaches 
   await page.getByRole('button', { name: '附件' }).click()
   await (await chooser).setFiles(notes)
   await page.getByRole('button', { name: '打开文件 notes.md' }).waitFor()
+  await page.getByRole('button', { name: '放大输入框' }).click()
   await page.keyboard.type('for #合')
   await page.getByRole('option').waitFor()
   await page.keyboard.press('Enter')

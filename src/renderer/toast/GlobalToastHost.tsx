@@ -52,7 +52,7 @@ export function GlobalToastHost() {
         const content = (
           <>
             <ToastMark type={type} />
-            {text}
+            {type === 'success' ? text.replace(/^✅ /, '') : text}
           </>
         )
         return onClick ? (

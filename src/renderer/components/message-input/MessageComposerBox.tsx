@@ -35,6 +35,8 @@ export function MessageComposerBox({
         className="expand"
         icon={isExpanded ? Minimize2 : Maximize2}
         label={isExpanded ? texts.collapse : texts.expand}
+        // Whoever writes goes on writing.
+        onMouseDown={(event) => event.preventDefault()}
         onClick={() => setIsExpanded(!isExpanded)}
       />
       <div className="text">

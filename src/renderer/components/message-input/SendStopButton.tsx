@@ -34,6 +34,8 @@ export function SendStopButton(props: SendStopButtonProps) {
         aria-label={label}
         aria-keyshortcuts={shortcut?.ariaKeyShortcuts}
         disabled={disabled}
+        // Whoever writes goes on writing.
+        onMouseDown={(event) => event.preventDefault()}
         onClick={onClick}
       >
         <Icon icon={icon} />
