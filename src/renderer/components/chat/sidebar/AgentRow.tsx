@@ -50,7 +50,7 @@ export const AgentRow = memo(function AgentRow(props: AgentRowProps) {
       tabIndex={isActive ? 0 : -1}
       className={`row ${isDone || unreadCount > 0 ? 'unread' : ''}`}
       aria-current={isActive || undefined}
-      data-tab-id={tab.id}
+      data-row-id={tab.id}
       data-dragged={props.isDragged || undefined}
       data-drop={props.isDropPlace ? 'before' : undefined}
       onClick={() => actions.onTabClick(tab.id)}

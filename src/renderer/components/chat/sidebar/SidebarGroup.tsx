@@ -71,6 +71,7 @@ export function SidebarGroup({
         tabIndex={activeTab && !isExpanded ? 0 : -1}
         className={`row ${isUnread || isDone ? 'unread' : ''}`}
         aria-expanded={isExpanded}
+        data-row-id={key}
         data-dragged={draggedId === itemId || undefined}
         onClick={() => actions.onToggleGroup(key)}
         onKeyDown={pressRow}

@@ -15,7 +15,7 @@ import {
   moveAgentsIntoGroup,
   sortAgentGroups,
 } from './group-changes.ts'
-import { scrollToAgent } from './scroll-to-agent.ts'
+import { scrollToRow } from './scroll-to-row.ts'
 import { buildSidebarItems, flattenSidebarAgents, type SidebarItem } from './sidebar-items.ts'
 
 /** How the agents are arranged, and what rearranges them. It stays the same object until something changed. */
@@ -74,7 +74,7 @@ export function useAgentTabGroups({
   const agents = useMemo(() => flattenSidebarAgents(sortedTabItems), [sortedTabItems])
   const select = (tabId: string) => {
     onTabClick(tabId)
-    void scrollToAgent(tabId)
+    void scrollToRow(tabId)
   }
   const step = (distance: number) => ({
     enabled: () => agents.length > 1,
@@ -101,7 +101,7 @@ export function useAgentTabGroups({
       if (group) {
         void store.change((document) => insertAgentIntoGroup(document, group.id, tab.id, activeTabId))
       }
-      await scrollToAgent(tab.id)
+      await scrollToRow(tab.id)
     },
   })
 
@@ -131,6 +131,7 @@ export function useAgentTabGroups({
     const id = `group-${Date.now()}`
     const namePrefix = isChinese ? '新建分组 ' : 'New Group '
     void store.change((document) => addAgentGroup(document, id, namePrefix, mainPlace - 0.5))
+    void scrollToRow(id)
   })
   const moveAgentsToGroup = useStableCallback((tabIds: readonly string[], groupId: string) =>
     store.changeWhenSaved((document) => moveAgentsIntoGroup(document, tabs, tabIds, groupId)),
