@@ -105,6 +105,7 @@ export function CommandPalette({ onClose }: { onClose: () => void }) {
               id={itemId(index)}
               command={command}
               selected={index === selected}
+              onSelect={() => setSelected(index)}
               onRun={() => run(command)}
             />
           ))}

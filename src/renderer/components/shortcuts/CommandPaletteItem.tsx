@@ -7,10 +7,11 @@ interface CommandPaletteItemProps {
   id: string
   command: ShortcutCommand
   selected: boolean
+  onSelect: () => void
   onRun: () => void
 }
 
-export function CommandPaletteItem({ id, command, selected, onRun }: CommandPaletteItemProps) {
+export function CommandPaletteItem({ id, command, selected, onSelect, onRun }: CommandPaletteItemProps) {
   // The palette runs commands without a payload, which means the first binding's.
   const keys = useShortcutLabel(command.id, { bindingId: command.id })
   return (
@@ -22,6 +23,10 @@ export function CommandPaletteItem({ id, command, selected, onRun }: CommandPale
       tabIndex={-1}
       aria-selected={selected}
       disabled={!useCommandExecutor().isEnabled(command.id)}
+      onMouseMove={({ movementX, movementY }) => {
+        // Rows also move beneath a pointer that rests.
+        if (movementX || movementY) onSelect()
+      }}
       // The focus stays in the search field.
       onMouseDown={(event) => event.preventDefault()}
       onClick={onRun}
