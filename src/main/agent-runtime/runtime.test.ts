@@ -418,6 +418,7 @@ test('a scheduled task sees only the previous round; another tab has a transcrip
 test('a turn count that can not be written holds up no answer', async () => {
   await using server = await startModelServer(() => ['好'])
   const sessions = provideSessionManager(home.folder)
+  await sessions.ensureStorage('tab-1')
   const runtime = createRuntime(createProfile(server))
   await read(runtime.sendMessage('一'))
   vi.spyOn(sessions, 'writeTurnCount').mockRejectedValueOnce(new Error('磁盘已满'))

@@ -47,7 +47,7 @@ export async function findSiblings(sessionDir: string): Promise<Sibling[]> {
   return siblings.sort((a, b) => b.time - a.time)
 }
 
-async function findSiblingsOf(folder: string): Promise<Sibling[]> {
+export async function findSiblingsOf(folder: string): Promise<Sibling[]> {
   return (await findSiblings(path.dirname(folder))).filter((sibling) => sibling.folder === folder)
 }
 

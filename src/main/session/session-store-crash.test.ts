@@ -241,7 +241,8 @@ async function readHistories(folder: string): Promise<Histories> {
     expect(await store.getMessageCount(tabId)).toBe(messages.length)
 
     const tabFolder = store.getSessionStoragePath(tabId)
-    for (const name of readdirSync(tabFolder).filter((name) => name.endsWith('.jsonl'))) {
+    const names = existsSync(tabFolder) ? readdirSync(tabFolder) : []
+    for (const name of names.filter((name) => name.endsWith('.jsonl'))) {
       const lines = readFileSync(path.join(tabFolder, name), 'utf8').split('\n')
       expect(lines.pop()).toBe('')
       for (const line of lines) JSON.parse(line)

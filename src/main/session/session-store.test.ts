@@ -306,6 +306,7 @@ test('the turn count falls only when the context window was trimmed', async () =
     await store.writeTurnCount('a', userTurns, allowPruneReset)
     return store.readTurnCount('a')
   }
+  await store.ensureStorage('a')
   expect(await write(19)).toBe(19)
   expect(await write(15, true)).toBe(19)
   expect(await write(20)).toBe(20)
@@ -315,6 +316,15 @@ test('the turn count falls only when the context window was trimmed', async () =
   expect(console.warn).toHaveBeenCalledWith('[SessionStore] ⚠️ 忽略轮次回退: 19 -> 15')
   await store.clearRuntimeState('a')
   expect(await store.readTurnCount('a')).toBe(0)
+})
+
+test('what an answer still reads and counts after its tab was closed leaves nothing behind', async () => {
+  await store.appendMessage('a', user('q'))
+  await store.clearSession('a')
+  expect(await store.readTurnCount('a')).toBe(0)
+  await store.writeTurnCount('a', 1)
+  expect(await readAll('a')).toEqual([])
+  expect(existsSync(store.getSessionStoragePath('a'))).toBe(false)
 })
 
 test('a history is streamed as it is stored, with its number of lines', async () => {

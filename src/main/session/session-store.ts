@@ -3,7 +3,6 @@ import path from 'node:path'
 import { Readable, type Writable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
 import { setTimeout as delay } from 'node:timers/promises'
-import { isDirectory } from '#main/base/files.ts'
 import { expandUserPath } from '#main/base/paths.ts'
 import type { SessionMessage } from '#main/base/session-message.ts'
 import { getErrorMessage, isAbortError } from '#shared/utils/errors.ts'
@@ -26,7 +25,13 @@ import {
 import { type RoundSelection, readRecentRounds } from './recent-rounds.ts'
 import { findHighestRound, numberRounds } from './round-numbers.ts'
 import { appendLine } from './shard-writer.ts'
-import { getTabHistoryPaths, openTabHistory, readDuringRewrite, type TabHistoryPaths } from './tab-history.ts'
+import {
+  getTabHistoryPaths,
+  openExistingHistory,
+  openTabHistory,
+  readDuringRewrite,
+  type TabHistoryPaths,
+} from './tab-history.ts'
 import { getTurnCountFile, readTurnCount, writeTurnCount } from './turn-count.ts'
 
 const logger = createLogger('SessionStore')
@@ -120,10 +125,25 @@ export class SessionStore {
     )
   }
 
+  /** For what must not make a history anew that was removed meanwhile. */
+  async #withExistingHistory<T>(
+    tabId: string,
+    task: (folder: string, shards: Shard[], awaited: AbortSignal) => Promise<T>,
+  ): Promise<T | undefined> {
+    const paths = this.#getPaths(tabId)
+    return withFolderLock(paths.folder, async (awaited) => {
+      const shards = await openExistingHistory(paths)
+      return shards && task(paths.folder, shards, awaited)
+    })
+  }
+
   /** For tasks that change nothing. */
   async #readHistory<T>(tabId: string, task: (folder: string, shards: Shard[]) => Promise<T>): Promise<T> {
-    const read = await readDuringRewrite(this.getSessionStoragePath(tabId), task)
-    return read ? read.result : this.#withHistory(tabId, task)
+    const paths = this.#getPaths(tabId)
+    const { folder } = paths
+    const read = await readDuringRewrite(folder, task)
+    if (read) return read.result
+    return withFolderLock(folder, async () => task(folder, (await openExistingHistory(paths)) ?? []))
   }
 
   async ensureStorage(tabId: string): Promise<void> {
@@ -170,14 +190,14 @@ export class SessionStore {
 
   /** False when somebody has asked for the history meanwhile, perhaps to add another answer. */
   async #tryCompaction(tabId: string): Promise<boolean> {
-    if (!isDirectory(this.getSessionStoragePath(tabId))) return true
-    const records = this.#changeRecords.get(tabId) ?? new Map()
-    this.#changeRecords.set(tabId, records)
     try {
-      return await this.#withHistory(tabId, async (folder, shards, awaited) => {
+      const isDone = await this.#withExistingHistory(tabId, async (folder, shards, awaited) => {
+        const records = this.#changeRecords.get(tabId) ?? new Map()
+        this.#changeRecords.set(tabId, records)
         await compactFileChanges(folder, shards, records, awaited)
         return !awaited.aborted
       })
+      return isDone ?? true
     } catch (error) {
       if (isAbortError(error)) return false
       throw error
@@ -265,7 +285,7 @@ export class SessionStore {
   }
 
   async writeTurnCount(tabId: string, userTurns: number, allowPruneReset = false): Promise<void> {
-    await this.#withHistory(tabId, (folder) => writeTurnCount(folder, userTurns, allowPruneReset))
+    await this.#withExistingHistory(tabId, (folder) => writeTurnCount(folder, userTurns, allowPruneReset))
   }
 
   async importTurnCountFile(tabId: string, source: string): Promise<void> {

@@ -1,11 +1,11 @@
 import { statSync } from 'node:fs'
 import { mkdir, rename, rm } from 'node:fs/promises'
 import path from 'node:path'
-import { isFile } from '#main/base/files.ts'
+import { isDirectory, isFile } from '#main/base/files.ts'
 import { readMessages, repairLastLine } from '#main/base/history-lines.ts'
 import { sendLoadingStatus } from '#main/utils/loading-status.ts'
 import { createLogger } from '#shared/utils/logger.ts'
-import { isInRewrite, putInPlace, recoverFolder, withSibling } from './history-folder.ts'
+import { findSiblingsOf, isInRewrite, putInPlace, recoverFolder, withSibling } from './history-folder.ts'
 import { findShards, measureShards, readManifest, type Shard, writeManifest } from './history-shards.ts'
 import { orderRounds } from './round-numbers.ts'
 import { writeHistory } from './shard-writer.ts'
@@ -48,6 +48,13 @@ export async function openTabHistory(paths: TabHistoryPaths): Promise<Shard[]> {
   const last = measureShards(folder, listed).at(-1)
   if (last) await repairLastLine(path.join(folder, last.name))
   return measureShards(folder, listed)
+}
+
+/** Nothing for a tab without a history, which then gets no folder: it may have been closed. */
+export async function openExistingHistory(paths: TabHistoryPaths): Promise<Shard[] | undefined> {
+  const { folder, legacyHistory } = paths
+  const exists = isDirectory(folder) || isFile(legacyHistory) || (await findSiblingsOf(folder)).length > 0
+  return exists ? openTabHistory(paths) : undefined
 }
 
 /**
