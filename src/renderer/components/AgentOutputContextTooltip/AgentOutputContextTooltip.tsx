@@ -1,6 +1,6 @@
 import type { ReactElement } from 'react'
 import { Tooltip } from '#renderer/components/Tooltip/Tooltip.tsx'
-import { getLanguage } from '#renderer/text/language.ts'
+import { useLanguage } from '#renderer/text/use-language.ts'
 
 const HINTS = {
   open: { zh: '点击打开，右键更多操作', en: 'Click to open, right-click for more actions' },
@@ -17,7 +17,7 @@ interface AgentOutputContextTooltipProps {
 /** Tells what can be done with a file that an agent names, and where the file lies. */
 export function AgentOutputContextTooltip({ action, filePath, children }: AgentOutputContextTooltipProps) {
   return (
-    <Tooltip content={`${HINTS[action][getLanguage()]}\n${filePath}`} contextMenuKey={filePath}>
+    <Tooltip content={`${HINTS[action][useLanguage()]}\n${filePath}`} contextMenuKey={filePath}>
       {children}
     </Tooltip>
   )

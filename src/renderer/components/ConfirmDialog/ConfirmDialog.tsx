@@ -1,5 +1,5 @@
 import { Dialog } from '#renderer/components/ui/Dialog.tsx'
-import { getLanguage } from '#renderer/text/language.ts'
+import { useLanguage } from '#renderer/text/use-language.ts'
 import type { ConfirmRequest } from './confirm-request.ts'
 import './confirm-dialog.css'
 
@@ -28,7 +28,7 @@ export function ConfirmDialog({
   onConfirm,
   onSave,
 }: ConfirmDialogProps) {
-  const texts = TEXTS[getLanguage()]
+  const texts = TEXTS[useLanguage()]
   const canSave = !!saveLabel && !!onSave
   return (
     <Dialog

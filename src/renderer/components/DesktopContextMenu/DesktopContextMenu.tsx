@@ -4,7 +4,7 @@ import { ApiClient } from '#renderer/client/api-client.ts'
 import { getHostChannels, isDesktopMode } from '#renderer/client/host.ts'
 import { ContextMenu, MenuItem } from '#renderer/components/ui/ContextMenu.tsx'
 import { isEditableTarget } from '#renderer/shortcuts/shortcut-context-store.ts'
-import { getLanguage } from '#renderer/text/language.ts'
+import { useLanguage } from '#renderer/text/use-language.ts'
 import { fileNameOf, readImage } from './image-content.ts'
 import { TEXTS } from './texts.ts'
 
@@ -18,6 +18,7 @@ interface MenuRequest {
 
 /** The window's menu for images, selected text and fields, where no part of the page shows one of its own. */
 export function DesktopContextMenu() {
+  const texts = TEXTS[useLanguage()]
   const [request, setRequest] = useState<MenuRequest>()
   useEffect(() => {
     if (!isDesktopMode()) return
@@ -31,7 +32,6 @@ export function DesktopContextMenu() {
   }, [])
   if (!request) return null
 
-  const texts = TEXTS[getLanguage()]
   const { x, y, image, isEditable, hasSelection } = request
   const close = () => setRequest(undefined)
   const run = (action: () => Promise<unknown>) => () => {

@@ -4,7 +4,7 @@ import { AgentOutputContextTooltip } from '#renderer/components/AgentOutputConte
 import { FileChangeStats } from '#renderer/components/FileChangeStats/FileChangeStats.tsx'
 import { Icon } from '#renderer/components/icons/Icon.tsx'
 import { requestFilePreview } from '#renderer/state/page-events.ts'
-import { getLanguage } from '#renderer/text/language.ts'
+import { useLanguage } from '#renderer/text/use-language.ts'
 import type { FileMarkerAction } from '#shared/file-change-marker.ts'
 import type { FileChangeSummary } from '#shared/file-change-summary.ts'
 import type { FileChange } from '#types/file-change.ts'
@@ -24,6 +24,7 @@ interface InlineFileCardProps {
 
 /** A file that an answer created or changed. */
 export function InlineFileCard({ action, filePath, fileChange, changeSummary }: InlineFileCardProps) {
+  const texts = TEXTS[useLanguage()]
   const { attributes, menu } = useFileActions(filePath, () => requestFilePreview(filePath))
   const shownAction = fileChange ? (fileChange.status === 'added' ? 'write' : 'edit') : action
   return (
@@ -32,7 +33,7 @@ export function InlineFileCard({ action, filePath, fileChange, changeSummary }: 
         <div {...attributes} className={`inline-file-card ${shownAction}`}>
           <Icon icon={shownAction === 'write' ? FilePlus : FilePen} />
           <span className="name truncate">{getFileName(filePath)}</span>
-          <span className="meta">{TEXTS[getLanguage()][shownAction]}</span>
+          <span className="meta">{texts[shownAction]}</span>
           <FileChangeStats summary={changeSummary} />
         </div>
       </AgentOutputContextTooltip>

@@ -1,6 +1,6 @@
 import { memo, useEffect, useMemo, useState } from 'react'
 import { checkPreviewableFile } from '#renderer/agent-files/previewable-file.ts'
-import { getLanguage } from '#renderer/text/language.ts'
+import { useLanguage } from '#renderer/text/use-language.ts'
 import { getStepFileChanges } from '#shared/file-change.ts'
 import type { FileChangeMarker } from '#shared/file-change-marker.ts'
 import type { ExecutionStep } from '#types/execution-step.ts'
@@ -26,6 +26,7 @@ export const InlineFileGroupCard = memo(function InlineFileGroupCard({
   fileChanges,
   tabId,
 }: InlineFileGroupCardProps) {
+  const title = TITLE[useLanguage()]
   const entries = useMemo(
     () => resolveFileCards(files, stepLookup, fileChanges),
     [files, stepLookup, fileChanges],
@@ -39,7 +40,7 @@ export const InlineFileGroupCard = memo(function InlineFileGroupCard({
   return (
     <div className="work inline-file-group">
       <div className="head">
-        {TITLE[getLanguage()]}
+        {title}
         <span className="badge">{shown.length}</span>
       </div>
       {shown.map(({ resolvedFilePath, action, fileChange, changeSummary }) => (

@@ -1,9 +1,10 @@
 import { type KeyboardEvent, type MouseEvent, useState } from 'react'
-import { getLanguage } from '#renderer/text/language.ts'
+import { useLanguage } from '#renderer/text/use-language.ts'
 import { InlineFileContextMenu } from './InlineFileContextMenu.tsx'
 
 /** For an element that stands for a file: a press opens the file, the right button its menu. */
 export function useFileActions(filePath: string, open: () => void) {
+  const lang = useLanguage()
   const [menuAt, setMenuAt] = useState<{ x: number; y: number }>()
   const attributes = {
     role: 'button',
@@ -17,11 +18,7 @@ export function useFileActions(filePath: string, open: () => void) {
     ...openMenuAtPointer(setMenuAt),
   }
   const menu = menuAt && (
-    <InlineFileContextMenu
-      menu={{ ...menuAt, filePath }}
-      lang={getLanguage()}
-      onClose={() => setMenuAt(undefined)}
-    />
+    <InlineFileContextMenu menu={{ ...menuAt, filePath }} lang={lang} onClose={() => setMenuAt(undefined)} />
   )
   return { attributes, menu }
 }

@@ -2,7 +2,7 @@ import { ChevronDown, ChevronRight } from 'lucide-react'
 import { memo, useState } from 'react'
 import { Icon } from '#renderer/components/icons/Icon.tsx'
 import { Tooltip } from '#renderer/components/Tooltip/Tooltip.tsx'
-import { getLanguage } from '#renderer/text/language.ts'
+import { useLanguage } from '#renderer/text/use-language.ts'
 import type { ExecutionStep } from '#types/execution-step.ts'
 import { ToolStepRow } from './ToolStepRow.tsx'
 import { ToolStepSummary } from './ToolStepSummary.tsx'
@@ -41,7 +41,7 @@ export const InlineToolGroupCard = memo(
     /** The latest step when the card last changed its form; later ones slide in. */
     const [knownId, setKnownId] = useState(latest?.id)
 
-    const texts = TEXTS[getLanguage()]
+    const texts = TEXTS[useLanguage()]
     if (!latest) {
       return (
         <div className="work inline-tool-group collapsed waiting" aria-hidden="true">

@@ -1,7 +1,7 @@
 import { ChevronDown, ChevronRight } from 'lucide-react'
 import { memo, useState } from 'react'
 import { Icon } from '#renderer/components/icons/Icon.tsx'
-import { getLanguage } from '#renderer/text/language.ts'
+import { useLanguage } from '#renderer/text/use-language.ts'
 import type { ExecutionStep } from '#types/execution-step.ts'
 import { ToolDetailValue } from './ToolDetailValue.tsx'
 import { ToolStepSummary } from './ToolStepSummary.tsx'
@@ -46,7 +46,7 @@ export const ToolStepRow = memo(
 )
 
 function ToolStepDetails({ step: { params, error, result } }: { step: ExecutionStep }) {
-  const lang = getLanguage()
+  const lang = useLanguage()
   const texts = TEXTS[lang]
   return (
     <div className="detail">

@@ -1,4 +1,4 @@
-import { getLanguage } from '#renderer/text/language.ts'
+import { useLanguage } from '#renderer/text/use-language.ts'
 import { resolveToolLabel } from '#shared/constants/tool-labels.ts'
 import type { ExecutionStep } from '#types/execution-step.ts'
 import { ToolStatusIcon } from './ToolStatusIcon.tsx'
@@ -16,7 +16,7 @@ export function ToolStepSummary({ step, order }: ToolStepSummaryProps) {
     <>
       <ToolStatusIcon status={step.status} />
       {order !== undefined && <span className="order">{order}.</span>}
-      <span>{resolveToolLabel(step.toolName, step.toolLabel, getLanguage())}</span>
+      <span>{resolveToolLabel(step.toolName, step.toolLabel, useLanguage())}</span>
       {summary && <span className="summary">{summary}</span>}
     </>
   )

@@ -1,4 +1,4 @@
-import { getStepFileChanges } from '#shared/file-change.ts'
+import { isSameExecutionStep } from '#renderer/state/conversation/execution-steps.ts'
 import type { ExecutionStep } from '#types/execution-step.ts'
 
 const SUMMARY_LENGTH = 60
@@ -26,21 +26,5 @@ export function hasStepDetails({ params, result, error }: ExecutionStep): boolea
 export function isSameToolStep(before: ExecutionStep | undefined, after: ExecutionStep | undefined): boolean {
   if (before === after) return true
   if (!before || !after) return false
-  return (
-    before.id === after.id &&
-    before.toolName === after.toolName &&
-    before.toolLabel === after.toolLabel &&
-    before.status === after.status &&
-    before.params === after.params &&
-    before.result === after.result &&
-    before.error === after.error &&
-    before.duration === after.duration &&
-    listChangeIds(before) === listChangeIds(after)
-  )
-}
-
-function listChangeIds(step: ExecutionStep): string {
-  return getStepFileChanges(step)
-    .map(({ id }) => id)
-    .join('|')
+  return before.params === after.params && isSameExecutionStep(before, after)
 }

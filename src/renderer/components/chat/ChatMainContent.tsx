@@ -1,7 +1,7 @@
 import { type MouseEvent, type ReactNode, useEffect, useRef } from 'react'
 import { MessageInput } from '#renderer/components/message-input/MessageInput.tsx'
 import type { MessageInputHandle } from '#renderer/components/message-input/message-input-props.ts'
-import { type AgentTab, isConnectorOrTaskTab, isConnectorTab } from '#renderer/state/agent-tab.ts'
+import { type AgentTab, isConnectorOrTaskTab } from '#renderer/state/agent-tab.ts'
 import type { ChatMessage } from '#renderer/state/chat-message.ts'
 import type { SendMessage } from '#renderer/state/composer-attachment.ts'
 import { useStableCallback } from '#renderer/state/use-stable-callback.ts'
@@ -124,7 +124,6 @@ export function ChatMainContent({
         isLoading={isLoading}
         agentName={agentName}
         userName={userName}
-        isConnectorTab={isConnectorTab(currentTab)}
         activeTabId={activeTabId}
         fileChanges={fileChanges}
         onDeleteRound={deleteRound}

@@ -16,7 +16,6 @@ interface MessageListProps {
   isLoading: boolean
   agentName: string
   userName: string
-  isConnectorTab: boolean
   activeTabId: string
   fileChanges: FileChange[]
   onDeleteRound: (roundN: number) => void

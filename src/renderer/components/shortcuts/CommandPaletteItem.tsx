@@ -1,7 +1,7 @@
 import type { ShortcutCommand } from '#renderer/shortcuts/shortcut-command.ts'
 import { getCommandTitle } from '#renderer/shortcuts/shortcut-commands.ts'
 import { useCommandExecutor, useShortcutLabel } from '#renderer/shortcuts/use-shortcuts.ts'
-import { getLanguage } from '#renderer/text/language.ts'
+import { useLanguage } from '#renderer/text/use-language.ts'
 
 interface CommandPaletteItemProps {
   id: string
@@ -31,7 +31,7 @@ export function CommandPaletteItem({ id, command, selected, onSelect, onRun }: C
       onMouseDown={(event) => event.preventDefault()}
       onClick={onRun}
     >
-      <span className="grow truncate">{getCommandTitle(command, getLanguage())}</span>
+      <span className="grow truncate">{getCommandTitle(command, useLanguage())}</span>
       {keys && <kbd>{keys.label}</kbd>}
     </button>
   )

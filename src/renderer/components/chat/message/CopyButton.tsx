@@ -3,7 +3,7 @@ import { useEffect, useState } from 'react'
 import { Icon } from '#renderer/components/icons/Icon.tsx'
 import { Tooltip } from '#renderer/components/Tooltip/Tooltip.tsx'
 import { copyText } from '#renderer/text/copy-text.ts'
-import { getLanguage } from '#renderer/text/language.ts'
+import { useLanguage } from '#renderer/text/use-language.ts'
 import { stripContentMarkers } from './content-segment.ts'
 
 const COPIED = { zh: '已复制', en: 'Copied' }
@@ -16,6 +16,7 @@ interface CopyButtonProps {
 }
 
 export function CopyButton({ label, text }: CopyButtonProps) {
+  const copied = COPIED[useLanguage()]
   const [isCopied, setIsCopied] = useState(false)
   useEffect(() => {
     if (!isCopied) return
@@ -28,7 +29,7 @@ export function CopyButton({ label, text }: CopyButtonProps) {
     else console.error('复制失败:', label)
   }
   return (
-    <Tooltip content={isCopied ? COPIED[getLanguage()] : label}>
+    <Tooltip content={isCopied ? copied : label}>
       <button type="button" className="icon-btn sm" aria-label={label} onClick={copy}>
         <Icon icon={isCopied ? Check : Copy} small />
       </button>

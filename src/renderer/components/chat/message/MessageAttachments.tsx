@@ -3,7 +3,7 @@ import { openFileWithSystem } from '#renderer/agent-files/open-agent-file.ts'
 import { Icon } from '#renderer/components/icons/Icon.tsx'
 import type { ChatMessage } from '#renderer/state/chat-message.ts'
 import { formatFileSize } from '#renderer/text/format-file-size.ts'
-import { getLanguage } from '#renderer/text/language.ts'
+import { useLanguage } from '#renderer/text/use-language.ts'
 import type { ReferenceFile, ReferenceImage } from './attachment-references.ts'
 import { MessageUploadedImage } from './images/MessageUploadedImage.tsx'
 
@@ -29,7 +29,7 @@ export function MessageAttachments({
   const { uploadedImages = [], uploadedFiles = [] } = message
   const images = uploadedImages.length > 0 ? uploadedImages : referenceImages
   const files = uploadedFiles.length > 0 ? uploadedFiles : referenceFiles
-  const texts = TEXTS[getLanguage()]
+  const texts = TEXTS[useLanguage()]
   return (
     <>
       {images.length > 0 && (

@@ -1,6 +1,8 @@
-import { expect, it, vi } from 'vitest'
+import { act } from 'react'
+import { expect, it, onTestFinished, vi } from 'vitest'
 import type { ChatMessage } from '#renderer/state/chat-message.ts'
-import { onPageEvent } from '#renderer/state/page-events.ts'
+import { onPageEvent, sendPageEvent } from '#renderer/state/page-events.ts'
+import { storeLanguage } from '#renderer/text/language.ts'
 import { renderPage, stubBridge } from '#test/support/render.tsx'
 import { MessageBubble } from './MessageBubble.tsx'
 
@@ -45,7 +47,7 @@ it('shows what came with a user message, and its actions while it has no answer'
   expect(deleteRound).toHaveBeenCalledWith(3)
 })
 
-it('copies an answer without its thinking and markers', async () => {
+it('copies an answer without its thinking and markers, and follows the page’s language', async () => {
   const writeText = vi.fn(async () => {})
   vi.stubGlobal('navigator', { ...navigator, clipboard: { writeText } })
   const page = await renderPage(
@@ -64,6 +66,11 @@ it('copies an answer without its thinking and markers', async () => {
   expect(page.text()).toBe('Korvane:~>一工具执行二执行时间: 1m 30s(发送于 2024-03-01 12:00:00-85.3)m-1')
   await page.click('复制回答')
   expect(writeText).toHaveBeenCalledWith('**一**\n\n二')
+
+  onTestFinished(() => storeLanguage('zh'))
+  storeLanguage('en')
+  await act(async () => sendPageEvent('korvane-lang-change'))
+  expect(page.text()).toMatch(/Tool calls.*Duration: 1m 30s/)
 })
 
 it('lets the newest piece of a growing answer fade in, also in tables and between marks', async () => {

@@ -1,7 +1,7 @@
 import { Trash2 } from 'lucide-react'
 import { IconButton } from '#renderer/components/ui/IconButton.tsx'
 import type { ChatMessage } from '#renderer/state/chat-message.ts'
-import { getLanguage } from '#renderer/text/language.ts'
+import { useLanguage } from '#renderer/text/use-language.ts'
 import { formatDuration, formatTimestamp } from '#shared/utils/date-time.ts'
 import { CopyButton } from './CopyButton.tsx'
 
@@ -39,7 +39,7 @@ interface MessageFooterProps {
 /** Facts and actions below an answer, or below a user message that never got one. */
 export function MessageFooter({ message, text, onDeleteRound, showUserDeleteAction }: MessageFooterProps) {
   const { role, roundN, timestamp, sentAt, totalDuration, modelId, cacheHitRate } = message
-  const texts = TEXTS[getLanguage()]
+  const texts = TEXTS[useLanguage()]
   const deleteRound = roundN !== undefined && onDeleteRound ? () => onDeleteRound(roundN) : undefined
   if (role === 'user') {
     if (!showUserDeleteAction || !deleteRound) return null

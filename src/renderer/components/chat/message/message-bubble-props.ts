@@ -7,7 +7,6 @@ export interface MessageBubbleProps {
   agentName?: string
   /** "user" unless given. */
   userName?: string
-  isConnectorTab?: boolean
   onDeleteRound?: (roundN: number) => void
   /** Marks a user message that never got an answer. */
   showUserDeleteAction?: boolean

@@ -6,7 +6,7 @@ import { isDesktopMode } from '#renderer/client/host.ts'
 import { OpenFolderGlyph } from '#renderer/components/icons/glyphs.ts'
 import { ContextMenu, MenuItem } from '#renderer/components/ui/ContextMenu.tsx'
 import { sendPageEvent } from '#renderer/state/page-events.ts'
-import { getLanguage } from '#renderer/text/language.ts'
+import { useLanguage } from '#renderer/text/use-language.ts'
 import { showToast } from '#renderer/toast/toast.ts'
 
 const TEXTS = {
@@ -53,7 +53,7 @@ interface ImageContextMenuProps {
 export function ImageContextMenu(props: ImageContextMenuProps) {
   const { x, y, imageData, filePath, onClose } = props
   const fileName = props.fileName || getFileName(filePath) || 'image.png'
-  const texts = TEXTS[getLanguage()]
+  const texts = TEXTS[useLanguage()]
 
   const save = async () => {
     const answer = await ApiClient.saveImageAs(imageData, fileName)

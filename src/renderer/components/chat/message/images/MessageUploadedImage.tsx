@@ -1,5 +1,5 @@
 import { normalizeAgentFilePath } from '#renderer/agent-files/agent-file-path.ts'
-import { getLanguage } from '#renderer/text/language.ts'
+import { useLanguage } from '#renderer/text/use-language.ts'
 import { LocalImage } from './LocalImage.tsx'
 import { useImageData } from './use-image-data.ts'
 import './message-image.css'
@@ -19,7 +19,7 @@ interface MessageUploadedImageProps {
 export function MessageUploadedImage({ path: given, name, tabId }: MessageUploadedImageProps) {
   const path = normalizeAgentFilePath(given)
   const { data, error } = useImageData(path, tabId)
-  const texts = TEXTS[getLanguage()]
+  const texts = TEXTS[useLanguage()]
   if (data) return <LocalImage path={path} data={data} alt={name} caption={name} fileName={name} />
   if (error === undefined) return <div className="message-image-state">{texts.loading}</div>
   return (
