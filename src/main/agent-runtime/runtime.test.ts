@@ -8,8 +8,8 @@ import { provideTemporaryHome } from '#test/support/config-store.ts'
 import { type ModelServer, startModelServer } from '#test/support/model-server.ts'
 import { provideSessionManager } from '#test/support/session-manager.ts'
 import type { ModelApiType, ModelConfigProfile } from '#types/config.ts'
-import { AgentRuntime } from './index.ts'
 import { McpToolViewController } from './neighbours.ts'
+import { AgentRuntime } from './runtime.ts'
 
 const home = provideTemporaryHome()
 const runtimes: AgentRuntime[] = []

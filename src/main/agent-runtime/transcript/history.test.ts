@@ -3,12 +3,9 @@ import type { AgentLoop, TranscriptMessage } from '#main/agent-loop/contract.ts'
 import type { RuntimeConfig } from '#main/agent-runtime/contract.ts'
 import type { ConversationHistories, Gateway } from '#main/base/gateway.ts'
 import { setGlobalGatewayInstance } from '#main/base/gateway-slot.ts'
+import { HISTORY_TOOL_RESULT_PLACEHOLDER } from '#main/context/history-rules.ts'
 import { answer, call, systemPrompt, toolResult, user } from '#test/support/transcript.ts'
-import {
-  HISTORY_TOOL_RESULT_PLACEHOLDER,
-  placeholderHistoricalToolResults,
-  RuntimeHistoryManager,
-} from './history.ts'
+import { placeholderHistoricalToolResults, RuntimeHistoryManager } from './history.ts'
 
 beforeEach(() => {
   for (const method of ['log', 'warn', 'error'] as const) vi.spyOn(console, method).mockReturnValue()

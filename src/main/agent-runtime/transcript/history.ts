@@ -12,12 +12,6 @@ import { getErrorMessage } from '#shared/utils/errors.ts'
 import { createLogger } from '#shared/utils/logger.ts'
 import { convertSessionMessagesToAgentMessages } from './restored-messages.ts'
 
-export {
-  HISTORY_TOOL_RESULT_PLACEHOLDER,
-  isRealUserRoundMessage,
-  shouldPreserveToolResultContent,
-} from '#main/context/history-rules.ts'
-
 const logger = createLogger('AgentRuntime')
 
 const MAX_USER_ROUNDS = 15

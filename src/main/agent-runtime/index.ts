@@ -1,1 +1,0 @@
-export { AgentRuntime } from './runtime.ts'
