@@ -1,3 +1,4 @@
+import { CUSTOMER_SERVICE_ID } from '#shared/constants/agents.ts'
 import type { AgentTabSummary } from '#types/agent-tab.ts'
 import type { TabUpdate } from '#types/event-payloads.ts'
 
@@ -10,8 +11,8 @@ export function isConnectorTab(tab: TabKind | undefined): boolean {
   return tab?.type === 'connector' || !!tab?.connectorId
 }
 
-export function isNonConnectorTab(tab: TabKind | undefined): boolean {
-  return tab !== undefined && !isConnectorTab(tab)
+export function isCustomerServiceTab(tab: Pick<AgentTab, 'connectorId'> | undefined): boolean {
+  return tab?.connectorId === CUSTOMER_SERVICE_ID
 }
 
 export function isConnectorOrTaskTab(tab: TabKind | undefined): boolean {

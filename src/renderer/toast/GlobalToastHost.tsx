@@ -44,7 +44,7 @@ export function GlobalToastHost() {
     }
   }, [])
 
-  if (toasts.length === 0) return null
+  // Always there: screen readers only tell of changes inside what they know.
   return (
     <div className="global-toast-stack" aria-live="polite">
       {toasts.map(({ id, type, text, onClick }) => {

@@ -1,7 +1,6 @@
 import { useEffect, useMemo, useState } from 'react'
-import type { AgentTab } from '#renderer/state/agent-tab.ts'
+import { type AgentTab, isCustomerServiceTab } from '#renderer/state/agent-tab.ts'
 import { useLatest } from '#renderer/state/use-latest.ts'
-import { isCustomerServiceTab } from '../chat/use-customer-replies.ts'
 
 /** Milliseconds in which stored conversations come in, whose messages aren't new. */
 const START_DELAY = 3000

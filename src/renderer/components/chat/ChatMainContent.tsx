@@ -1,11 +1,12 @@
 import { type MouseEvent, type ReactNode, useEffect, useRef } from 'react'
 import { MessageInput } from '#renderer/components/message-input/MessageInput.tsx'
 import type { MessageInputHandle } from '#renderer/components/message-input/message-input-props.ts'
-import { type AgentTab, isConnectorOrTaskTab } from '#renderer/state/agent-tab.ts'
+import { type AgentTab, isConnectorOrTaskTab, isCustomerServiceTab } from '#renderer/state/agent-tab.ts'
 import type { ChatMessage } from '#renderer/state/chat-message.ts'
 import type { SendMessage } from '#renderer/state/composer-attachment.ts'
 import { useStableCallback } from '#renderer/state/use-stable-callback.ts'
 import { useLanguage } from '#renderer/text/use-language.ts'
+import { MAIN_TAB_ID } from '#shared/constants/agents.ts'
 import { MANUAL_LONG_THINKING_RETRY_PROMPT } from '#shared/constants/follow-up-prompts.ts'
 import type { FileChange } from '#types/file-change.ts'
 import type { MessagesUpdate } from '../ChatWindow/chat-window-props.ts'
@@ -21,7 +22,7 @@ import { useChatAutoScroll } from './scroll/use-chat-auto-scroll.ts'
 import { useContextMenuScrollLock } from './scroll/use-context-menu-scroll-lock.ts'
 import { SearchBar } from './search/SearchBar.tsx'
 import { useChatFileDrop } from './use-chat-file-drop.ts'
-import { isCustomerServiceTab, useCustomerReplies } from './use-customer-replies.ts'
+import { useCustomerReplies } from './use-customer-replies.ts'
 import { useLoadingStatus } from './use-loading-status.ts'
 import { useRoundDeletion } from './use-round-deletion.ts'
 import { useUserName } from './use-user-name.ts'
@@ -162,7 +163,7 @@ export function ChatMainContent({
         <div ref={scroll.attach} className="conversation-scroll">
           <div className={`column ${autoScroll.isLoadingMore ? 'is-growing' : ''}`}>
             {!isHistoryLoaded ? (
-              <Prompt name={agentName}>{activeTabId === 'default' ? texts.starting : texts.loading}</Prompt>
+              <Prompt name={agentName}>{activeTabId === MAIN_TAB_ID ? texts.starting : texts.loading}</Prompt>
             ) : !isEmpty ? (
               dialogue
             ) : isWelcome ? (

@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react'
 import { ApiClient } from '#renderer/client/api-client.ts'
-import type { AgentTab } from '#renderer/state/agent-tab.ts'
+import { type AgentTab, isCustomerServiceTab } from '#renderer/state/agent-tab.ts'
 import { useStableCallback } from '#renderer/state/use-stable-callback.ts'
 import { useLanguage } from '#renderer/text/use-language.ts'
 import { showToast } from '#renderer/toast/toast.ts'
@@ -12,10 +12,6 @@ interface CustomerReplies {
   replyMode: TabReplyMode
   changeReplyMode: (mode: TabReplyMode) => void
   replyDirectly: (text: string) => void
-}
-
-export function isCustomerServiceTab(tab: Pick<AgentTab, 'connectorId'> | undefined): boolean {
-  return tab?.connectorId === 'smart-kf'
 }
 
 /** How the user takes part in a customer's conversation. */

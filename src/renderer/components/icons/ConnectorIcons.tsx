@@ -1,4 +1,5 @@
 import type { ComponentType } from 'react'
+import { CUSTOMER_SERVICE_ID } from '#shared/constants/agents.ts'
 
 interface ConnectorIconProps {
   /** In pixels. */
@@ -44,6 +45,6 @@ const ICONS: [prefix: string, Icon: ComponentType<ConnectorIconProps>][] = [
 
 /** Nothing for a connector without a drawing of its own. */
 export function getConnectorIcon(connectorId = ''): ComponentType<ConnectorIconProps> | undefined {
-  if (connectorId === 'smart-kf') return CustomerServiceIcon
+  if (connectorId === CUSTOMER_SERVICE_ID) return CustomerServiceIcon
   return ICONS.find(([prefix]) => connectorId.startsWith(prefix))?.[1]
 }

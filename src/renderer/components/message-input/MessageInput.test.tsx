@@ -79,6 +79,7 @@ async function renderInput(first: Partial<MessageInputProps> = {}) {
   return {
     page,
     field,
+    takeFocus: () => input.current?.focus(),
     drop: (...names: string[]) => act(async () => input.current?.handleDroppedFiles(names.map(file))),
     /** The lines of the open list. */
     suggestions: () => [...document.querySelectorAll('[role=option]')].map(({ textContent }) => textContent),
@@ -271,4 +272,18 @@ it('a message waits for its files, and they stay with their agent', async () => 
   expect(field().value).toBe('read @附件1@ ')
   await page.press('Enter')
   expect(sent()).toEqual(['read @附件1@'])
+})
+
+it('leaves the focus in an open dialog', async () => {
+  const { field, takeFocus } = await renderInput()
+  expect(document.activeElement).toBe(field())
+  const dialog = document.body.appendChild(document.createElement('div'))
+  dialog.role = 'dialog'
+  dialog.tabIndex = -1
+  dialog.focus()
+  takeFocus()
+  expect(document.activeElement).toBe(dialog)
+  dialog.remove()
+  takeFocus()
+  expect(document.activeElement).toBe(field())
 })

@@ -10,6 +10,7 @@ import { insertTextAtCaret } from '#renderer/state/text-edit.ts'
 import { useLatest } from '#renderer/state/use-latest.ts'
 import { useStableCallback } from '#renderer/state/use-stable-callback.ts'
 import { useLanguage } from '#renderer/text/use-language.ts'
+import { MAIN_TAB_ID } from '#shared/constants/agents.ts'
 import { AttachmentPreviews } from './attachments/AttachmentPreviews.tsx'
 import { AttachmentUploader } from './attachments/AttachmentUploader.tsx'
 import { selectDroppedFiles } from './attachments/attachment-limits.ts'
@@ -64,7 +65,7 @@ export const MessageInput = memo(function MessageInput({
   onWecomReplyModeChange,
   onDirectReply,
 }: MessageInputProps) {
-  const tabId = activeTabId || 'default'
+  const tabId = activeTabId || MAIN_TAB_ID
   const language = useLanguage()
   const shownTabId = useLatest(tabId)
   const field = useRef<HTMLTextAreaElement>(null)
@@ -88,15 +89,12 @@ export const MessageInput = memo(function MessageInput({
 
   const focus = () => field.current?.focus()
   const dropFiles = (files: FileList | File[]) => void addFiles(selectDroppedFiles([...files], draft))
-  useImperativeHandle(ref, () => ({ focus, handleDroppedFiles: dropFiles }))
+  useImperativeHandle(ref, () => ({ focus: () => takeFocus(field.current), handleDroppedFiles: dropFiles }))
   useEffect(() => {
     if (disabled) return
-    const takeFocus = () => {
-      if (!document.activeElement?.closest('[role=dialog]')) field.current?.focus()
-    }
-    takeFocus()
+    takeFocus(field.current)
     // Whatever closed just now may have given the focus elsewhere.
-    const timer = setTimeout(takeFocus, 100)
+    const timer = setTimeout(() => takeFocus(field.current), 100)
     return () => clearTimeout(timer)
   }, [disabled])
 
@@ -257,6 +255,11 @@ export const MessageInput = memo(function MessageInput({
     </div>
   )
 })
+
+/** The user may be busy in a dialog above the page. */
+function takeFocus(field: HTMLTextAreaElement | null): void {
+  if (!document.activeElement?.closest('[role=dialog]')) field?.focus()
+}
 
 /** Keys of an input method are its own. Some browsers tell them only by this code. */
 function isComposing({ nativeEvent, keyCode }: KeyboardEvent): boolean {

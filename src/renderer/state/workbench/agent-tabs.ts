@@ -4,10 +4,11 @@ import type { ChatMessage } from '#renderer/state/chat-message.ts'
 import { mergeHistoryWithLive } from '#renderer/state/conversation/history-merge.ts'
 import { countUserMessages } from '#renderer/state/conversation/message-list.ts'
 import { forgetKeptState } from '#renderer/state/kept-state.ts'
+import { MAIN_TAB_ID } from '#shared/constants/agents.ts'
 import { getErrorMessage } from '#shared/utils/errors.ts'
 import { sleep } from '#shared/utils/waiting.ts'
 import type { FrameQueue } from './frame-queue.ts'
-import { MAIN_TAB_ID, type WorkbenchStore } from './workbench-store.ts'
+import type { WorkbenchStore } from './workbench-store.ts'
 
 const HOST_START_PAUSE = 500
 /** The host opens the tabs of earlier runs a little after its start. */

@@ -1,6 +1,6 @@
 import { ApiClient } from '#renderer/client/api-client.ts'
 import { unwrapResultData } from '#renderer/client/unwrap-result-data.ts'
-import { mergeTabUpdate } from '#renderer/state/agent-tab.ts'
+import { isCustomerServiceTab, mergeTabUpdate } from '#renderer/state/agent-tab.ts'
 import type { ChatMessage } from '#renderer/state/chat-message.ts'
 import {
   appendStreamChunk,
@@ -20,7 +20,6 @@ import { createSystemMessage } from './send-message.ts'
 import { publishUpdateInfo } from './update-info.ts'
 import type { WorkbenchStore } from './workbench-store.ts'
 
-const CUSTOMER_SERVICE = 'smart-kf'
 const NEW_TAB_AGE = 60_000
 
 /** Keeps the page up to date with all that happens in the host. Answers the function that ends it. */
@@ -62,7 +61,7 @@ export function followHost(store: WorkbenchStore, tabs: AgentTabs, frames: Frame
   /** One that didn't come from this page: of a chat, another program, or the queue. */
   function showUserMessage(tabId: string, { messageId, content, skipLoading = false }: StreamEvent): void {
     const tab = store.findTab(tabId)
-    if (tab?.connectorId === CUSTOMER_SERVICE) {
+    if (tab && isCustomerServiceTab(tab)) {
       notifyCustomerMessage(tab, content, skipLoading, () => void tabs.switchToTab(tabId))
     }
     const timestamp = Date.now()
@@ -86,7 +85,7 @@ export function followHost(store: WorkbenchStore, tabs: AgentTabs, frames: Frame
       tabs.loadShownHistory()
       // The host also tells of the tabs of earlier runs.
       const isNew = Date.now() - tab.createdAt < NEW_TAB_AGE
-      if (isNew && tab.connectorId === CUSTOMER_SERVICE) {
+      if (isNew && isCustomerServiceTab(tab)) {
         notifyCustomerMessage(tab, tab.title || '新客户消息', false, () => void tabs.switchToTab(tab.id))
       }
     }),

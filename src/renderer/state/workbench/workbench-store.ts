@@ -2,12 +2,11 @@ import type { AgentTab } from '#renderer/state/agent-tab.ts'
 import type { ChatMessage } from '#renderer/state/chat-message.ts'
 import { countUserMessages } from '#renderer/state/conversation/message-list.ts'
 import { seedTabMessageCache, TabMessageCache } from '#renderer/state/conversation/tab-message-cache.ts'
+import { MAIN_TAB_ID } from '#shared/constants/agents.ts'
 import { Listeners } from '#shared/utils/listeners.ts'
 import type { AgentTab as HostTab } from '#types/agent-tab.ts'
 
 const ACTIVE_TAB_STORAGE_KEY = 'korvane-active-tab'
-
-export const MAIN_TAB_ID = 'default'
 
 /** What the page shows. Every change makes a new record; what stays the same keeps its object. */
 export interface WorkbenchState {

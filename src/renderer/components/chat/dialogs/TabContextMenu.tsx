@@ -3,7 +3,12 @@ import { isDesktopMode } from '#renderer/client/host.ts'
 import type { TabContextMenuRequest } from '#renderer/components/chat/sidebar/tab-context-menu-request.ts'
 import { FastModeGlyph, SecurityBoundaryGlyph } from '#renderer/components/icons/glyphs.ts'
 import { ContextMenu, MenuItem } from '#renderer/components/ui/ContextMenu.tsx'
-import { type AgentTab, isConnectorTab, isGroupableTab } from '#renderer/state/agent-tab.ts'
+import {
+  type AgentTab,
+  isConnectorTab,
+  isCustomerServiceTab,
+  isGroupableTab,
+} from '#renderer/state/agent-tab.ts'
 import { useLanguage } from '#renderer/text/use-language.ts'
 import {
   type AgentDialog,
@@ -120,7 +125,7 @@ export function TabContextMenu({ request, tabs, actions, onOpenDialog, onClose }
           </MenuItem>
         </>
       )}
-      {isGroup && tab?.connectorId === 'smart-kf' && (
+      {isGroup && isCustomerServiceTab(tab) && (
         <MenuItem icon={ListChecks} onSelect={readAndOpen(readSkillWhitelist)}>
           {texts.skillWhitelist}
         </MenuItem>

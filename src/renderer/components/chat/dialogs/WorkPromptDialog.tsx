@@ -3,6 +3,7 @@ import { useState } from 'react'
 import { ApiClient } from '#renderer/client/api-client.ts'
 import { Icon } from '#renderer/components/icons/Icon.tsx'
 import { useLanguage } from '#renderer/text/use-language.ts'
+import { MAX_WORK_PROMPT_LENGTH } from '#shared/constants/agents.ts'
 import { saveForTabs, type WorkPromptRequest } from './agent-dialog.ts'
 import { SettingDialog } from './SettingDialog.tsx'
 
@@ -34,7 +35,6 @@ const TEXTS = {
     save: 'Save Configuration',
   },
 }
-const MAX_LENGTH = 10_000
 
 interface WorkPromptDialogProps {
   dialog: WorkPromptRequest
@@ -78,10 +78,12 @@ export function WorkPromptDialog({ dialog, onClose }: WorkPromptDialogProps) {
           aria-label={texts.title}
           placeholder={texts.example}
           value={workPrompt}
-          onChange={({ target }) => target.value.length <= MAX_LENGTH && setWorkPrompt(target.value)}
+          onChange={({ target }) =>
+            target.value.length <= MAX_WORK_PROMPT_LENGTH && setWorkPrompt(target.value)
+          }
         />
         <p className="meta num">
-          {workPrompt.length} / {MAX_LENGTH}
+          {workPrompt.length} / {MAX_WORK_PROMPT_LENGTH}
         </p>
       </div>
     </SettingDialog>

@@ -4,6 +4,7 @@ import { Icon } from '#renderer/components/icons/Icon.tsx'
 import { Tooltip } from '#renderer/components/Tooltip/Tooltip.tsx'
 import { type AgentTab, isGroupableTab } from '#renderer/state/agent-tab.ts'
 import type { Language } from '#renderer/text/language.ts'
+import { MAIN_TAB_ID } from '#shared/constants/agents.ts'
 import { AgentIcon } from './AgentIcon.tsx'
 import { pressRow } from './press-row.ts'
 import { RowSigns } from './RowSigns.tsx'
@@ -63,7 +64,7 @@ export const AgentRow = memo(function AgentRow(props: AgentRowProps) {
       <Tooltip content={tab.title} onlyWhenOverflow>
         <span className="grow truncate">{tab.title}</span>
       </Tooltip>
-      {tab.id !== 'default' && (
+      {tab.id !== MAIN_TAB_ID && (
         <button
           type="button"
           className="icon-btn sm late"

@@ -118,15 +118,12 @@ export const AgentSidebar = memo(function AgentSidebar(props: AgentSidebarProps)
                   onClick={() => commands.execute('agent.create')}
                 />
               )}
-              {/* Shown as soon as some part of the page carries it out. */}
-              {commands.isEnabled('agent.import') && (
-                <IconButton
-                  icon={Import}
-                  small
-                  label={texts.importAgent}
-                  onClick={() => commands.execute('agent.import')}
-                />
-              )}
+              <IconButton
+                icon={Import}
+                small
+                label={texts.importAgent}
+                onClick={() => commands.execute('agent.import')}
+              />
             </>
           }
         >
@@ -169,7 +166,7 @@ export const AgentSidebar = memo(function AgentSidebar(props: AgentSidebarProps)
           <SidebarSection title={texts.connectors}>{renderGroups('connector-group')}</SidebarSection>
         )}
       </div>
-      <hr aria-orientation="vertical" className="edge" {...edge} />
+      <hr aria-label={texts.resize} aria-orientation="vertical" className="edge" {...edge} />
     </nav>
   )
 })

@@ -1,4 +1,5 @@
 import { type AgentTab, isGroupableTab } from '#renderer/state/agent-tab.ts'
+import { CUSTOMER_SERVICE_ID } from '#shared/constants/agents.ts'
 import type { AgentTabGroup } from '#types/agent-tab-groups.ts'
 
 /** One top-level entry of the sidebar. */
@@ -51,7 +52,7 @@ export function getConnectorGroupKey({
   connectorId,
   title,
 }: Pick<AgentTab, 'connectorId' | 'title'>): string | undefined {
-  if (connectorId === 'smart-kf') return /^SK-(.+?)-/.exec(title)?.[1] ?? UNKNOWN_ACCOUNT
+  if (connectorId === CUSTOMER_SERVICE_ID) return /^SK-(.+?)-/.exec(title)?.[1] ?? UNKNOWN_ACCOUNT
   return CONNECTOR_GROUP_PREFIXES.some((prefix) => connectorId?.startsWith(prefix)) ? connectorId : undefined
 }
 

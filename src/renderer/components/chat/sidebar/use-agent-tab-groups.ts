@@ -4,6 +4,7 @@ import type { ChatWindowProps } from '#renderer/components/ChatWindow/chat-windo
 import { useCommandHandler } from '#renderer/shortcuts/use-shortcuts.ts'
 import { useStableCallback } from '#renderer/state/use-stable-callback.ts'
 import { useLanguage } from '#renderer/text/use-language.ts'
+import { MAIN_TAB_ID } from '#shared/constants/agents.ts'
 import { MAX_TABS } from '#shared/constants/app-info.ts'
 import type { AgentTabGroups } from '#types/agent-tab-groups.ts'
 import { AgentGroupsStore, type GroupsChange } from './agent-groups-store.ts'
@@ -126,7 +127,7 @@ export function useAgentTabGroups({
     void store.change((document) => sortAgentGroups(document, places))
   })
   const handleAddAgentGroup = useStableCallback(() => {
-    const mainItem = sortedTabItems.find((item) => item.type === 'normal' && item.tab.id === 'default')
+    const mainItem = sortedTabItems.find((item) => item.type === 'normal' && item.tab.id === MAIN_TAB_ID)
     const mainPlace = (mainItem?.type === 'normal' && mainItem.tab.sortOrder) || 0
     const id = `group-${Date.now()}`
     const namePrefix = isChinese ? '新建分组 ' : 'New Group '

@@ -7,6 +7,7 @@ import { useVoiceRecorder } from './use-voice-recorder.ts'
 
 const samples = new Float32Array([0.5, -0.5])
 const finish = vi.fn(async () => samples)
+const record = vi.fn(async () => ({ finish, discard() {} }))
 const confirmDownload = vi.fn(async () => true)
 const whisperGetStatus = vi.fn<KorvaneBridge['whisperGetStatus']>()
 const whisperDownloadModel = vi.fn<KorvaneBridge['whisperDownloadModel']>()
@@ -39,7 +40,7 @@ function Recorder() {
     language: 'chinese',
     onResult,
     confirmDownload,
-    record: async () => ({ finish, discard() {} }),
+    record,
   })
   const text = state.status === 'error' ? state.error : model.download ? 'downloading' : state.status
   return (
@@ -103,4 +104,15 @@ it('gets the missing model only when the user agrees, and a failure leaves the b
   await page.click('speak')
   await page.click('speak')
   expect(page.text()).toBe('recording')
+})
+
+it('opens the microphone once, however often the button is pressed', async () => {
+  const status = Promise.withResolvers<Awaited<ReturnType<KorvaneBridge['whisperGetStatus']>>>()
+  whisperGetStatus.mockReturnValue(status.promise)
+  const page = await renderPage(<Recorder />)
+  await page.click('speak')
+  await page.click('speak')
+  await act(async () => status.resolve({ success: true, status: 'ready', model: 'chosen', progress: 0 }))
+  await expect.poll(page.text).toBe('recording')
+  expect(record).toHaveBeenCalledOnce()
 })

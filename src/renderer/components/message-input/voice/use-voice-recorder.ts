@@ -58,14 +58,16 @@ export function useVoiceRecorder({
 
   const start = () =>
     attempt('录音启动失败', async () => {
+      // At once, or a second press would open the microphone again.
+      setState({ status: 'starting' })
       if (!model.isReady) {
         const { isReady, model: id } = await model.check()
         if (!isReady) {
+          setState({ status: 'idle' })
           if (await confirmDownload(id)) await attempt('模型下载失败', model.downloadModel)
           return
         }
       }
-      setState({ status: 'starting' })
       const access = await ApiClient.whisperRequestMicrophoneAccess()
       if (!access.success) throw new Error(access.error || '麦克风权限不可用')
       const started = await record()
