@@ -70,6 +70,9 @@ const TEXTS = {
   },
 }
 
+/** In pixels. */
+const ROW_HEIGHT = 52
+
 interface AgentGroupMoveDialogProps {
   /** The group that agents are chosen for, or the agent that a group is chosen for. */
   subject: { group: AgentTabGroup } | { tab: AgentTab }
@@ -152,7 +155,12 @@ export function AgentGroupMoveDialog({ subject, tabs, arrangement, onClose }: Ag
           onChange={({ target }) => setSearch(target.value)}
         />
       </div>
-      <fieldset className="choices" aria-label={texts.label}>
+      {/* Room for all, so that nothing moves while the user searches. */}
+      <fieldset
+        className="choices"
+        aria-label={texts.label}
+        style={{ flexBasis: Math.max(options.length + 1, 3) * ROW_HEIGHT }}
+      >
         {isAdding && shown.length > 0 && (
           <button type="button" className="btn quiet sm" onClick={selectAll}>
             {allTexts.addAgents.selectAll}
