@@ -1,3 +1,4 @@
+import { DEFAULT_AGENT_NAME, FORMER_AGENT_NAME } from '#shared/constants/agents.ts'
 import { createLogger } from '#shared/utils/logger.ts'
 import type { NameConfig } from '#types/config.ts'
 import type { Database } from './database.ts'
@@ -5,10 +6,7 @@ import { replaceRow } from './replace-row.ts'
 
 const logger = createLogger('SystemConfigStore')
 
-const DEFAULT_AGENT_NAME = 'Korvane'
 const DEFAULT_USER_NAME = 'user'
-/** The default agent name that older versions stored. */
-const FORMER_AGENT_NAME = 'brenic'
 const MAX_NAME_LENGTH = 10
 
 interface NameRow {

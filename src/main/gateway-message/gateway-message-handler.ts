@@ -3,7 +3,7 @@ import type { SendMessageOptions } from '#main/base/gateway.ts'
 import { grantSessionFileAccess } from '#main/base/granted-files.ts'
 import { TIMEOUTS } from '#main/base/timeouts.ts'
 import { ModelUsageBillingService } from '#main/billing/model-usage-billing-service.ts'
-import type { MessageHandler, MessageHandlerHost } from '#main/gateway/contract.ts'
+import type { MessageHandlerHost } from '#main/gateway/contract.ts'
 import { checkModelQuota } from '#main/model-quota/model-quota-guard.ts'
 import { KORVANE_GATEWAY_ORIGIN } from '#shared/config/endpoints.ts'
 import { MANUAL_LONG_THINKING_RETRY_PROMPT } from '#shared/constants/follow-up-prompts.ts'
@@ -26,7 +26,7 @@ const IMMEDIATE_COMMAND = /^\/(new|memory|reload-path|merge-memory|clone)(?:\s+(
  * Brings every message to its tab's agent: at once, into the running answer, or when those before it are answered.
  * An agent answers one message at a time.
  */
-export class GatewayMessageHandler implements MessageHandler {
+export class GatewayMessageHandler {
   readonly #host: MessageHandlerHost
   readonly #gatewayOrigin: string
   readonly #events: AnswerEvents
@@ -182,14 +182,19 @@ export class GatewayMessageHandler implements MessageHandler {
     this.#events.sendError(error, tabId)
   }
 
+  /** A run has begun and its text hasn't ended; true also while its runtime is still being built. */
   isAnswering(tabId: string): boolean {
     return this.#getTurns(tabId).some((turn) => turn.isAnswering)
   }
 
+  /** What the page has been shown of the tab's answer, while it isn't complete. */
   getRunningAnswer(tabId: string): UIMessage | undefined {
     return this.#findAnsweringTurn(tabId)?.run?.shownAnswer
   }
 
+  /**
+   * The tab was closed or its history cleared, or the given round deleted: what still runs for it saves nothing more.
+   */
   discardRuns(tabId: string, roundN?: number): void {
     for (const turn of this.#getTurns(tabId)) {
       if (roundN === undefined || turn.run?.roundN === roundN) turn.isDiscarded = true
@@ -198,6 +203,7 @@ export class GatewayMessageHandler implements MessageHandler {
     if (roundN === undefined) this.#queues.delete(tabId)
   }
 
+  /** For the host's end: lets no waiting message begin, and ends when the stopped runs are saved. */
   async waitForSaves(): Promise<void> {
     this.#queues.clear()
     await Promise.all([...this.#turns].map((turn) => turn.run?.saved))

@@ -1,6 +1,4 @@
-export const DEFAULT_AGENT_NAME = 'Korvane'
-/** The default agent name of older versions. */
-const FORMER_AGENT_NAME = 'brenic'
+import { DEFAULT_AGENT_NAME, FORMER_AGENT_NAME } from '#shared/constants/agents.ts'
 
 /** Nothing for an empty name and for the default name of older versions. */
 export function withoutFormerName(name: string | null | undefined): string | undefined {

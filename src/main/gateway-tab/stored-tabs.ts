@@ -5,14 +5,9 @@ import {
   updateTabIdentity,
   updateTabTitle,
 } from '#main/database/tab-config.ts'
-import { MAIN_TAB_ID } from '#shared/constants/agents.ts'
+import { DEFAULT_AGENT_NAME, MAIN_TAB_ID } from '#shared/constants/agents.ts'
 import type { AgentTab } from '#types/agent-tab.ts'
-import {
-  DEFAULT_AGENT_NAME,
-  isLegacyInheritedTitle,
-  migrateLegacyInheritedTitle,
-  withoutFormerName,
-} from './legacy-titles.ts'
+import { isLegacyInheritedTitle, migrateLegacyInheritedTitle, withoutFormerName } from './legacy-titles.ts'
 
 const TAB_TYPES = { manual: 'normal', connector: 'connector', task: 'scheduled_task' } as const
 const STORED_TYPES = { normal: 'manual', connector: 'connector', scheduled_task: 'task' } as const

@@ -1,11 +1,6 @@
 import type { EventEmitter } from 'node:events'
 import type { AgentRuntime } from '#main/agent-runtime/runtime.ts'
-import type {
-  ConversationHistories,
-  GatewayEvents,
-  ResetRuntimeOptions,
-  SendMessageOptions,
-} from '#main/base/gateway.ts'
+import type { ConversationHistories, GatewayEvents, ResetRuntimeOptions } from '#main/base/gateway.ts'
 import type { TaskCompletionNotifier } from '#main/notifications/task-completion-notifier.ts'
 import type { PageEvents } from '#main/utils/page-events.ts'
 import type { UIMessage } from '#types/ui-message.ts'
@@ -46,21 +41,4 @@ export interface MessageHandlerHost {
   getPendingAutoTitleDefault(tabId: string): string | undefined
   /** False when the title changed meanwhile. */
   applyAutoTabTitle(tabId: string, expectedDefaultTitle: string, title: string): boolean
-}
-
-/** What the gateway needs of `GatewayMessageHandler`, which is made with a `MessageHandlerHost`. */
-export interface MessageHandler {
-  handleSendMessage(content: string, tabId: string, options?: SendMessageOptions): Promise<void>
-  handleStopGeneration(tabId: string): Promise<void>
-  sendError(error: string, tabId: string): void
-  /** A run has begun and its text hasn't ended; true also while its runtime is still being built. */
-  isAnswering(tabId: string): boolean
-  /** What the page has been shown of the tab's answer, while it isn't complete. */
-  getRunningAnswer(tabId: string): UIMessage | undefined
-  /**
-   * The tab was closed or its history cleared, or the given round deleted: what still runs for it saves nothing more.
-   */
-  discardRuns(tabId: string, roundN?: number): void
-  /** For the host's end: lets no waiting message begin, and ends when the stopped runs are saved. */
-  waitForSaves(): Promise<void>
 }

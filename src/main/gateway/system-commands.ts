@@ -2,6 +2,7 @@ import { access } from 'node:fs/promises'
 import type { Gateway } from '#main/base/gateway.ts'
 import { SystemConfigStore } from '#main/database/system-config-store.ts'
 import { updateTabMemoryFile } from '#main/database/tab-config.ts'
+import type { GatewayMessageHandler } from '#main/gateway-message/gateway-message-handler.ts'
 import { copyMemory, getMemoryFilePath } from '#main/tools/memory-tool/memory-files.ts'
 import type { PageEvents } from '#main/utils/page-events.ts'
 import { resetShellPathCache } from '#main/utils/shell-env/shell-env.ts'
@@ -11,7 +12,6 @@ import { generateMessageId, generateUserMessageId } from '#shared/utils/identifi
 import { createLogger } from '#shared/utils/logger.ts'
 import { resolveTabReferenceName } from '#shared/utils/tab-title.ts'
 import { sleep } from '#shared/utils/waiting.ts'
-import type { MessageHandler } from './contract.ts'
 import { SYSTEM_COMMAND_TEXTS } from './system-command-texts.ts'
 
 const logger = createLogger('SystemCommands')
@@ -22,7 +22,7 @@ const CLEARING_PAUSE = 200
 interface CommandHost {
   gateway: Gateway
   pageEvents: PageEvents
-  messageHandler: Pick<MessageHandler, 'sendError' | 'discardRuns'>
+  messageHandler: Pick<GatewayMessageHandler, 'sendError' | 'discardRuns'>
 }
 
 type Texts = (typeof SYSTEM_COMMAND_TEXTS)[keyof typeof SYSTEM_COMMAND_TEXTS]

@@ -1,4 +1,5 @@
 import type { Gateway } from '#main/base/gateway.ts'
+import { requireGateway } from '#main/base/gateway-slot.ts'
 import { SystemConfigStore } from '#main/database/system-config-store.ts'
 import { exportAgent } from '#main/tools/agent-export/agent-export.ts'
 import type { PackageWorkOptions } from '#main/tools/agent-export/package-thread.ts'
@@ -13,7 +14,6 @@ import { getPageEvents } from '#main/utils/page-events.ts'
 import { MAX_WORK_PROMPT_LENGTH } from '#shared/constants/agents.ts'
 import { answerFailure } from './answer-failure.ts'
 import type { Group } from './group.ts'
-import { requireGateway } from './require-gateway.ts'
 
 const running = new Set<AbortController>()
 

@@ -1,4 +1,4 @@
-import { getGatewayInstance } from '#main/base/gateway-slot.ts'
+import { getGatewayInstance, requireGateway } from '#main/base/gateway-slot.ts'
 import { SystemConfigStore } from '#main/database/system-config-store.ts'
 import { updateTabWorkPrompt, updateTabWorkspaceDirs } from '#main/database/tab-config.ts'
 import { getPageEvents } from '#main/utils/page-events.ts'
@@ -8,7 +8,6 @@ import { createLogger } from '#shared/utils/logger.ts'
 import { answerFailure } from './answer-failure.ts'
 import { findConnectorTabs } from './connector-tabs.ts'
 import type { Group } from './group.ts'
-import { requireGateway } from './require-gateway.ts'
 
 const logger = createLogger('IPC')
 

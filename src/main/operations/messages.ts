@@ -1,4 +1,4 @@
-import { getGatewayInstance } from '#main/base/gateway-slot.ts'
+import { getGatewayInstance, requireGateway } from '#main/base/gateway-slot.ts'
 import { createScheduledTaskTool } from '#main/scheduled-tasks/scheduled-task-tool.ts'
 import { MAIN_TAB_ID } from '#shared/constants/agents.ts'
 import { getErrorMessage } from '#shared/utils/errors.ts'
@@ -6,7 +6,6 @@ import { generateExecutionId } from '#shared/utils/identifiers.ts'
 import { createLogger } from '#shared/utils/logger.ts'
 import type { Result } from '#types/operations/operation.ts'
 import type { Group } from './group.ts'
-import { requireGateway } from './require-gateway.ts'
 
 const logger = createLogger('IPC')
 

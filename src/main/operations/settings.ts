@@ -1,7 +1,6 @@
 import { getGatewayInstance } from '#main/base/gateway-slot.ts'
 import { SystemConfigStore } from '#main/database/system-config-store.ts'
-import { DEFAULT_AGENT_NAME } from '#main/gateway-tab/legacy-titles.ts'
-import { MAIN_TAB_ID } from '#shared/constants/agents.ts'
+import { DEFAULT_AGENT_NAME, MAIN_TAB_ID } from '#shared/constants/agents.ts'
 import { getErrorMessage } from '#shared/utils/errors.ts'
 import { createLogger } from '#shared/utils/logger.ts'
 import type { Group } from './group.ts'

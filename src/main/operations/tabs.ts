@@ -1,5 +1,5 @@
 import type { Gateway } from '#main/base/gateway.ts'
-import { getGatewayInstance } from '#main/base/gateway-slot.ts'
+import { getGatewayInstance, requireGateway } from '#main/base/gateway-slot.ts'
 import { SystemConfigStore } from '#main/database/system-config-store.ts'
 import { updateTabSortOrder } from '#main/database/tab-config.ts'
 import { getPageEvents } from '#main/utils/page-events.ts'
@@ -8,7 +8,6 @@ import { validateTabTitle } from '#shared/utils/tab-title.ts'
 import type { AgentTab } from '#types/agent-tab.ts'
 import { answerFailure } from './answer-failure.ts'
 import type { Group } from './group.ts'
-import { requireGateway } from './require-gateway.ts'
 
 /** Conversations of these platforms are told apart by the beginning of their titles. */
 const TITLE_PREFIXES = { feishu: 'FS-', wechat: 'WX-' }

@@ -1,6 +1,6 @@
 import type { AgentTool, ToolResult } from '#main/agent-loop/contract.ts'
 import type { Gateway } from '#main/base/gateway.ts'
-import { getGatewayInstance } from '#main/base/gateway-slot.ts'
+import { requireGateway } from '#main/base/gateway-slot.ts'
 import type { SessionMessage } from '#main/base/session-message.ts'
 import type { ToolPlugin } from '#main/tools/registry/tool-interface.ts'
 import { getErrorMessage } from '#shared/utils/errors.ts'
@@ -82,17 +82,15 @@ async function attempt(failure: string, action: () => Promise<ToolResult>): Prom
   }
 }
 
-function requireGateway(sessionId: string): Gateway {
+function requireOwnGateway(sessionId: string): Gateway {
   // The gateway takes an empty id for the main tab, whose conversation nobody has named here.
   if (!sessionId) throw new Error('无法获取会话 ID')
-  const gateway = getGatewayInstance()
-  if (!gateway) throw new Error('Gateway 未初始化')
-  return gateway
+  return requireGateway()
 }
 
 /** Ends the very answer that this call belongs to, so nothing here may wait for that. */
 async function startNewConversation(sessionId: string): Promise<ToolResult> {
-  await requireGateway(sessionId).clearConversation(sessionId)
+  await requireOwnGateway(sessionId).clearConversation(sessionId)
   return {
     content: [{ type: 'text', text: '✅ 已清空会话历史，开始新对话' }],
     details: { success: true, command: 'new', sessionId },
@@ -105,7 +103,7 @@ async function reviewConversation(sessionId: string, argument?: string): Promise
     return fail(`❌ 无效的轮数参数: ${argument}，请输入 1-100 之间的数字`)
   }
   const rounds = Math.min(asked, MAX_REVIEW_ROUNDS)
-  const sessions = requireGateway(sessionId).getSessionManager()
+  const sessions = requireOwnGateway(sessionId).getSessionManager()
   const messages = (await sessions?.loadRecentMessages(sessionId, rounds)) ?? []
   if (messages.length === 0) {
     return {

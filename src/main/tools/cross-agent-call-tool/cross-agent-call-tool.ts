@@ -1,5 +1,5 @@
 import type { AgentTool } from '#main/agent-loop/contract.ts'
-import { getGatewayInstance } from '#main/base/gateway-slot.ts'
+import { requireGateway } from '#main/base/gateway-slot.ts'
 import { getMcpInvocationSource } from '#main/base/mcp-invocation-source.ts'
 import { findAgentByName } from '#main/tools/find-agent.ts'
 import type { ToolPlugin } from '#main/tools/registry/tool-interface.ts'
@@ -70,8 +70,7 @@ function createCrossAgentCallTool(): AgentTool<CrossAgentCallParams> {
 
 function sendToAgent(params: CrossAgentCallParams, signal?: AbortSignal) {
   const { targetAgentName, message, senderAgentName: senderName = '未知智能体' } = params
-  const gateway = getGatewayInstance()
-  if (!gateway) throw new Error('Gateway 未初始化')
+  const gateway = requireGateway()
   if (signal?.aborted) throw new DOMException('跨智能体消息操作被取消', 'AbortError')
   const target = findAgentByName(gateway, targetAgentName)
 

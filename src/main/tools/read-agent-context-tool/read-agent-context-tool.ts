@@ -1,6 +1,6 @@
 import type { AgentTool, ToolResult } from '#main/agent-loop/contract.ts'
 import type { Gateway } from '#main/base/gateway.ts'
-import { getGatewayInstance } from '#main/base/gateway-slot.ts'
+import { requireGateway } from '#main/base/gateway-slot.ts'
 import type { SessionMessage } from '#main/base/session-message.ts'
 import { findAgentByName } from '#main/tools/find-agent.ts'
 import type { ToolPlugin } from '#main/tools/registry/tool-interface.ts'
@@ -71,8 +71,7 @@ function createReadAgentContextTool(sessionId: string): AgentTool<ReadAgentConte
     parameters: ReadAgentContextSchema,
     async execute(_toolCallId, params, signal) {
       try {
-        const gateway = getGatewayInstance()
-        if (!gateway) throw new Error('Gateway 未初始化')
+        const gateway = requireGateway()
         rejectUnknownParams(params)
         if (signal?.aborted) throw new DOMException('操作被取消', 'AbortError')
         return await readContext(gateway, sessionId, params)

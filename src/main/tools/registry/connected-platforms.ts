@@ -9,14 +9,14 @@ const REQUIRED_SETTINGS = {
   dingtalk: ['clientId', 'clientSecret', 'botName'],
 } as const satisfies Record<string, readonly string[]>
 
-export type ConnectorPlatform = keyof typeof REQUIRED_SETTINGS
+export type ChatPlatform = keyof typeof REQUIRED_SETTINGS
 
-export const CONNECTOR_PLATFORMS = Object.keys(REQUIRED_SETTINGS) as ConnectorPlatform[]
+export const CHAT_PLATFORMS = Object.keys(REQUIRED_SETTINGS) as ChatPlatform[]
 
 /** Whether one of the platform's accounts is switched on and has its credentials. */
 export function hasEnabledConnectorPlatform(
   configStore: SystemConfigStore | undefined,
-  platform: ConnectorPlatform,
+  platform: ChatPlatform,
 ): boolean {
   const isOfPlatform = (connectorId: string) =>
     connectorId === platform || (platform !== 'smart-kf' && connectorId.startsWith(`${platform}-`))

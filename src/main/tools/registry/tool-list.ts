@@ -7,7 +7,7 @@ import { fileToolPlugin } from '#main/tools/file-tool/file-tool.ts'
 import { memoryToolPlugin } from '#main/tools/memory-tool/memory-tool.ts'
 import { readAgentContextToolPlugin } from '#main/tools/read-agent-context-tool/read-agent-context-tool.ts'
 import { textSearchToolPlugin } from '#main/tools/text-search/text-search-tool.ts'
-import type { ConnectorPlatform } from './connected-platforms.ts'
+import type { ChatPlatform } from './connected-platforms.ts'
 import type { ToolPlugin, ToolPluginOptions } from './tool-interface.ts'
 
 export interface ToolListRow {
@@ -20,7 +20,7 @@ export interface ToolListRow {
 export interface ToolSetting extends ToolPluginOptions {
   /** False for a tool that the user switched off. Only tools that the settings offer a switch for ask this. */
   isSwitchedOn(toolName: string): boolean
-  isConnected(platform: ConnectorPlatform): boolean
+  isConnected(platform: ChatPlatform): boolean
 }
 
 /** All built-in tools, in the order in which the models see them. */

@@ -3,7 +3,7 @@ import { SystemConfigStore } from '#main/database/system-config-store.ts'
 import { getBoundaryForTab } from '#main/utils/path-security.ts'
 import { createTool } from '#test/support/agent-tool.ts'
 import { provideTemporaryHome } from '#test/support/config-store.ts'
-import { type ConnectorPlatform, hasEnabledConnectorPlatform } from './connected-platforms.ts'
+import { type ChatPlatform, hasEnabledConnectorPlatform } from './connected-platforms.ts'
 import type { ToolPlugin } from './tool-interface.ts'
 import type { ToolListRow } from './tool-list.ts'
 import { ToolLoader } from './tool-loader.ts'
@@ -47,7 +47,7 @@ test('a tab gets the tools whose conditions hold, up to the first plugin that fa
   expect(await load(list, store)).toEqual(['bash', 'api_get_name', 'api_approve_pairing', 'feishu'])
 })
 
-test.each<[ConnectorPlatform, string, Record<string, unknown>, boolean]>([
+test.each<[ChatPlatform, string, Record<string, unknown>, boolean]>([
   ['feishu', 'feishu', { appId: 'a', appSecret: 'b', botName: '' }, false],
   ['wechat', 'wechat-3', {}, true],
   ['wecom', 'wecom-2', { botId: 'a', secret: 'b', botName: 'c' }, true],

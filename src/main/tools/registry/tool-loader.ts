@@ -4,7 +4,7 @@ import { localizeToolResult } from '#main/tools/tool-result-localizer.ts'
 import { runWithPathSecuritySession } from '#main/utils/path-security.ts'
 import { createLogger } from '#shared/utils/logger.ts'
 import { TOOL_NAMES } from '#types/tool-names.ts'
-import { CONNECTOR_PLATFORMS, hasEnabledConnectorPlatform } from './connected-platforms.ts'
+import { CHAT_PLATFORMS, hasEnabledConnectorPlatform } from './connected-platforms.ts'
 import { loadToolConfigs } from './tool-config-files.ts'
 import type { ToolPluginOptions } from './tool-interface.ts'
 import { TOOL_LIST, type ToolListRow, type ToolSetting } from './tool-list.ts'
@@ -58,7 +58,7 @@ function readSetting(options: ToolPluginOptions): ToolSetting {
   const { configStore } = options
   const switchedOff = new Set(configStore?.getDisabledTools())
   const connected = new Set(
-    CONNECTOR_PLATFORMS.filter((platform) => hasEnabledConnectorPlatform(configStore, platform)),
+    CHAT_PLATFORMS.filter((platform) => hasEnabledConnectorPlatform(configStore, platform)),
   )
   return {
     ...options,
