@@ -84,9 +84,12 @@ describe.skipIf(process.platform === 'win32')('a command', () => {
     const updates: string[] = []
     const onUpdate = ({ content: [part] }: ToolResult) => {
       updates.push(part?.type === 'text' ? part.text : '')
+      writeFileSync(inHome('shown'), '')
       throw new Error('outside active run')
     }
-    const { text } = await run('echo first; sleep 0.5; yes | head -c 100000000; echo last', { onUpdate })
+    const untilShown = 'until [ -e shown ]; do sleep 0.05; done'
+    const line = `echo first; ${untilShown}; yes | head -c 100000000; echo last`
+    const { text } = await run(line, { onUpdate })
     expect(text).toMatch(/^first\ny[\s\S]*\n\[… 省略中间 9995\d{4} 个字符 …\]\n[\s\S]*y\nlast$/)
     expect(text.length).toBeLessThan(51_000)
     expect(updates[0]).toBe('first\n')
