@@ -1,4 +1,5 @@
-import { type KeyboardEvent, type MouseEvent, useState } from 'react'
+import { type MouseEvent, useState } from 'react'
+import { pressByKey } from '#renderer/components/ui/press-by-key.ts'
 import { useLanguage } from '#renderer/text/use-language.ts'
 import { InlineFileContextMenu } from './InlineFileContextMenu.tsx'
 
@@ -10,11 +11,7 @@ export function useFileActions(filePath: string, open: () => void) {
     role: 'button',
     tabIndex: 0,
     onClick: open,
-    onKeyDown(event: KeyboardEvent) {
-      if (event.key !== 'Enter' && event.key !== ' ') return
-      event.preventDefault()
-      open()
-    },
+    onKeyDown: pressByKey,
     ...openMenuAtPointer(setMenuAt),
   }
   const menu = menuAt && (

@@ -4,6 +4,7 @@ import { createPortal } from 'react-dom'
 import { Icon } from '#renderer/components/icons/Icon.tsx'
 import { Tooltip } from '#renderer/components/Tooltip/Tooltip.tsx'
 import { moveFocus } from '#renderer/components/ui/move-focus.ts'
+import { useOutsidePress } from '#renderer/components/ui/use-outside-press.ts'
 import { useShortcutLayer } from '#renderer/shortcuts/use-shortcuts.ts'
 import './quick-select.css'
 
@@ -33,7 +34,6 @@ interface QuickSelectProps {
   showSelectedIcon?: boolean
   /** In pixels. */
   menuMinWidth?: number
-  onOpenChange?: (open: boolean) => void
 }
 
 const EDGE = 8
@@ -52,7 +52,6 @@ export function QuickSelect({
   emptyLabel = '未配置',
   showSelectedIcon = false,
   menuMinWidth = 220,
-  onOpenChange,
 }: QuickSelectProps) {
   const [isOpen, setIsOpen] = useState(false)
   const trigger = useRef<HTMLButtonElement>(null)
@@ -60,12 +59,8 @@ export function QuickSelect({
   const layerId = useId()
   const current = options.find((option) => option.value === value)
 
-  const change = (open: boolean) => {
-    setIsOpen(open)
-    onOpenChange?.(open)
-  }
   const close = () => {
-    change(false)
+    setIsOpen(false)
     trigger.current?.focus()
   }
   useShortcutLayer(isOpen, {
@@ -94,15 +89,12 @@ export function QuickSelect({
     if (!isOpen) return
     const selected = list.current?.querySelector<HTMLElement>('[aria-selected="true"]')
     ;(selected ?? list.current?.querySelector('button'))?.focus()
-    const closeOutside = (event: MouseEvent) => {
-      const target = event.target as Node
-      if (trigger.current?.contains(target) || list.current?.contains(target)) return
-      setIsOpen(false)
-      onOpenChange?.(false)
-    }
-    document.addEventListener('mousedown', closeOutside, true)
-    return () => document.removeEventListener('mousedown', closeOutside, true)
-  }, [isOpen, onOpenChange])
+  }, [isOpen])
+  useOutsidePress(
+    isOpen,
+    (target) => [trigger, list].some(({ current }) => current?.contains(target)),
+    () => setIsOpen(false),
+  )
 
   return (
     <>
@@ -116,7 +108,7 @@ export function QuickSelect({
           aria-label={ariaLabel}
           aria-haspopup="listbox"
           aria-expanded={isOpen}
-          onClick={() => change(!isOpen)}
+          onClick={() => setIsOpen(!isOpen)}
         >
           {showSelectedIcon && current?.icon}
           <span className="truncate">{current?.label ?? (options.length === 0 ? emptyLabel : '')}</span>

@@ -109,12 +109,6 @@ it('Enter sends what was typed, adds it to a running answer, or waits', async ()
   await type('more')
   await page.press('Enter')
   expect(sent().slice(2)).toEqual(['+more'])
-
-  await render({ isGenerating: true, isSummarizing: true })
-  await type('later')
-  await page.press('Enter')
-  expect(sent()).toHaveLength(3)
-  expect(field().value).toBe('later')
 })
 
 it('each agent keeps its own unsent text', async () => {

@@ -56,7 +56,6 @@ export const MessageInput = memo(function MessageInput({
   onSend,
   disabled = false,
   isGenerating = false,
-  isSummarizing = false,
   disableStop = false,
   activeTabId,
   tabs = NO_TABS,
@@ -172,8 +171,7 @@ export const MessageInput = memo(function MessageInput({
     } else if (key === 'Enter' && !shiftKey) {
       event.preventDefault()
       if (suggestions.slashCommands.isBusy()) return
-      const isAddition = isGenerating && draft.text.trim() !== ''
-      if (!isAddition || !isSummarizing) void send(isAddition)
+      void send(isGenerating)
     } else {
       const edit = history.navigate(event)
       if (!edit) return
@@ -243,7 +241,6 @@ export const MessageInput = memo(function MessageInput({
               disabled={disabled || isUploading}
               disableStop={disableStop}
               isGenerating={isGenerating}
-              isSummarizing={isSummarizing}
               stopShortcut={stopShortcut}
               onSend={() => void send()}
               onStop={() => void commands.execute('chat.stop')}

@@ -15,7 +15,6 @@ interface SendStopButtonProps {
   disabled: boolean
   disableStop: boolean
   isGenerating: boolean
-  isSummarizing: boolean
   /** The keys of `chat.stop`. */
   stopShortcut?: ShortcutPresentation
   onSend: () => void
@@ -57,7 +56,7 @@ function chooseAction({
   if (!props.isGenerating) {
     return { icon: ArrowUp, label: texts.send, disabled: disabled || !hasText, onClick: props.onSend }
   }
-  if (hasText && !props.isSummarizing) {
+  if (hasText) {
     return {
       icon: CornerRightUp,
       label: texts.supplement,

@@ -14,7 +14,6 @@ export interface MessageInputProps {
   onSend: SendMessage
   disabled?: boolean
   isGenerating?: boolean
-  isSummarizing?: boolean
   disableStop?: boolean
   /** `default` unless given. Everything unsent is kept by it. */
   activeTabId?: string

@@ -4,6 +4,7 @@ import { AgentGlyph } from '#renderer/components/icons/glyphs.ts'
 import { Icon } from '#renderer/components/icons/Icon.tsx'
 import { Tooltip } from '#renderer/components/Tooltip/Tooltip.tsx'
 import { moveFocus } from '#renderer/components/ui/move-focus.ts'
+import { useOutsidePress } from '#renderer/components/ui/use-outside-press.ts'
 import { useCommandHandler, useShortcutLabel, useShortcutLayer } from '#renderer/shortcuts/use-shortcuts.ts'
 import type { AgentTab } from '#renderer/state/agent-tab.ts'
 import { useLanguage } from '#renderer/text/use-language.ts'
@@ -60,12 +61,12 @@ export function AgentSwitcher({ agentName, tabs, activeTabId, onSelect }: AgentS
     const items = switcher.current?.querySelector('[role=menu]')
     const item = items?.querySelector<HTMLElement>('[aria-current]') ?? items?.querySelector('button')
     item?.focus()
-    const closeOutside = ({ target }: Event) => {
-      if (!switcher.current?.contains(target as Node)) setIsOpen(false)
-    }
-    document.addEventListener('pointerdown', closeOutside, true)
-    return () => document.removeEventListener('pointerdown', closeOutside, true)
   }, [isOpen])
+  useOutsidePress(
+    isOpen,
+    (target) => switcher.current?.contains(target) === true,
+    () => setIsOpen(false),
+  )
 
   const openByKey = (event: KeyboardEvent) => {
     if (isOpen || (event.key !== 'ArrowDown' && event.key !== 'ArrowUp')) return

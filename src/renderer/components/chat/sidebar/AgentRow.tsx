@@ -2,11 +2,11 @@ import { X } from 'lucide-react'
 import { type MouseEvent, memo } from 'react'
 import { Icon } from '#renderer/components/icons/Icon.tsx'
 import { Tooltip } from '#renderer/components/Tooltip/Tooltip.tsx'
+import { pressByKey } from '#renderer/components/ui/press-by-key.ts'
 import { type AgentTab, isGroupableTab } from '#renderer/state/agent-tab.ts'
 import type { Language } from '#renderer/text/language.ts'
 import { MAIN_TAB_ID } from '#shared/constants/agents.ts'
 import { AgentIcon } from './AgentIcon.tsx'
-import { pressRow } from './press-row.ts'
 import { RowSigns } from './RowSigns.tsx'
 import type { SidebarActions } from './sidebar-actions.ts'
 import { SIDEBAR_TEXTS } from './sidebar-texts.ts'
@@ -55,7 +55,7 @@ export const AgentRow = memo(function AgentRow(props: AgentRowProps) {
       data-dragged={props.isDragged || undefined}
       data-drop={props.isDropPlace ? 'before' : undefined}
       onClick={() => actions.onTabClick(tab.id)}
-      onKeyDown={pressRow}
+      onKeyDown={pressByKey}
       onContextMenu={openMenu}
       {...(isGroupableTab(tab) && !isInConnectorGroup && actions.getSource(itemId))}
       {...(!isInConnectorGroup && actions.getTarget(groupItemId ?? itemId, groupItemId && tab.id))}

@@ -4,10 +4,10 @@ import { getConnectorIcon } from '#renderer/components/icons/ConnectorIcons.tsx'
 import { ConnectorsGlyph, FolderGlyph, OpenFolderGlyph } from '#renderer/components/icons/glyphs.ts'
 import { Icon } from '#renderer/components/icons/Icon.tsx'
 import { Tooltip } from '#renderer/components/Tooltip/Tooltip.tsx'
+import { pressByKey } from '#renderer/components/ui/press-by-key.ts'
 import type { AgentTab } from '#renderer/state/agent-tab.ts'
 import type { Language } from '#renderer/text/language.ts'
 import { AgentRow, type AgentStatus } from './AgentRow.tsx'
-import { pressRow } from './press-row.ts'
 import { RowSigns } from './RowSigns.tsx'
 import type { SidebarActions } from './sidebar-actions.ts'
 import type { SidebarDrop } from './sidebar-drop.ts'
@@ -74,7 +74,7 @@ export function SidebarGroup({
         data-row-id={key}
         data-dragged={draggedId === itemId || undefined}
         onClick={() => actions.onToggleGroup(key)}
-        onKeyDown={pressRow}
+        onKeyDown={pressByKey}
         onContextMenu={openMenu}
         {...actions.getSource(itemId)}
       >

@@ -1,9 +1,10 @@
-import { memo, type ReactNode, useEffect, useRef, useState } from 'react'
+import { memo, type ReactNode, useRef, useState } from 'react'
 import { getImageToolIcon, getVideoToolIcon } from '#renderer/components/icons/choose-model-icon.tsx'
 import { ImageGlyph, SettingsGlyph, VideoGlyph } from '#renderer/components/icons/glyphs.ts'
 import { Icon } from '#renderer/components/icons/Icon.tsx'
 import { QuickSelect } from '#renderer/components/QuickSelect/QuickSelect.tsx'
 import { IconButton } from '#renderer/components/ui/IconButton.tsx'
+import { useOutsidePress } from '#renderer/components/ui/use-outside-press.ts'
 import { useCommandExecutor, useShortcutLayer } from '#renderer/shortcuts/use-shortcuts.ts'
 import type { Language } from '#renderer/text/language.ts'
 import type { ToolConfigProfile } from '#types/config.ts'
@@ -59,17 +60,12 @@ export const GenerationModelQuickConfig = memo(function GenerationModelQuickConf
     blocksLowerScopes: false,
     dismiss: () => setIsOpen(false),
   })
-  useEffect(() => {
-    if (!isOpen) return
-    const closeOutside = ({ target }: MouseEvent) => {
-      // The lists of the choices lie outside the panel.
-      const isInside =
-        control.current?.contains(target as Node) || (target as Element).closest('.quick-select-list')
-      if (!isInside) setIsOpen(false)
-    }
-    document.addEventListener('mousedown', closeOutside, true)
-    return () => document.removeEventListener('mousedown', closeOutside, true)
-  }, [isOpen])
+  useOutsidePress(
+    isOpen,
+    // The lists of the choices lie outside the panel.
+    (target) => control.current?.contains(target) || target.closest('.quick-select-list') !== null,
+    () => setIsOpen(false),
+  )
 
   const choice = { tabId, disabled }
   return (

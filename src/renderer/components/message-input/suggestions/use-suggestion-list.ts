@@ -1,5 +1,5 @@
-import { type KeyboardEvent, useEffect, useState } from 'react'
-import { useLatest } from '#renderer/state/use-latest.ts'
+import { type KeyboardEvent, useState } from 'react'
+import { useOutsidePress } from '#renderer/components/ui/use-outside-press.ts'
 
 /** A list above the composer, which follows what is being written. The focus stays in the text. */
 export interface SuggestionList<Item> {
@@ -43,15 +43,11 @@ export function useSuggestionList<Item>({
   const setSelectedIndex = (index: number) => setSelection({ subject, query, index })
 
   const close = () => setDismissed(subject)
-  const latestClose = useLatest(close)
-  useEffect(() => {
-    if (!isVisible) return
-    const closeOutside = ({ target }: MouseEvent) => {
-      if (!(target as Element).closest('.suggestion-menu, .composer > .text')) latestClose.current()
-    }
-    document.addEventListener('mousedown', closeOutside, true)
-    return () => document.removeEventListener('mousedown', closeOutside, true)
-  }, [isVisible, latestClose])
+  useOutsidePress(
+    isVisible,
+    (target) => target.closest('.suggestion-menu, .composer > .text') !== null,
+    close,
+  )
 
   const handleKey = (event: KeyboardEvent): boolean => {
     const { key } = event

@@ -1,7 +1,7 @@
 import type { KeyboardEvent } from 'react'
 
-/** The keys of a row. It can't be a button, as it may hold one. */
-export function pressRow(event: KeyboardEvent<HTMLElement>): void {
+/** The keys of what acts like a button but can't be one, as it may hold others. */
+export function pressByKey(event: KeyboardEvent<HTMLElement>): void {
   if (event.target !== event.currentTarget || (event.key !== 'Enter' && event.key !== ' ')) return
   event.preventDefault()
   event.currentTarget.click()
