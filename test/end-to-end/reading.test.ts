@@ -136,6 +136,10 @@ it('puts older messages above what is being read, and jumps to a turn far away',
   expect(await marker.getAttribute('aria-current')).toBe('step')
   await waitForGrowth()
   expect((await target.boundingBox())?.y).toBeCloseTo(view!.y + 18, 0)
+
+  // The same turn is there when the window is opened again.
+  await page.reload()
+  await expect.poll(async () => (await target.boundingBox())?.y).toBeCloseTo(view!.y + 18, 0)
 })
 
 it('finds text while an answer streams in, and gives the focus back', async () => {

@@ -49,7 +49,13 @@ function connectPlayedHost([answers, agents]: readonly [Record<string, unknown>,
       platform: 'linux',
       async invoke(channel: string, input?: { tabId?: string }) {
         hostCalls.push(channel)
-        if (channel === 'page-state:load') return {}
+        // It outlives the page, as in the host.
+        const kept = JSON.parse(sessionStorage.getItem('page-state') ?? '{}')
+        if (channel === 'page-state:load') return kept
+        if (channel === 'page-state:save') {
+          const entries = Object.entries({ ...kept, ...input }).filter(([, text]) => text !== null)
+          sessionStorage.setItem('page-state', JSON.stringify(Object.fromEntries(entries)))
+        }
         if (channel === 'tab:switch') {
           const messages = agents.find(({ id }) => id === input?.tabId)?.messages
           return { success: true, messages }

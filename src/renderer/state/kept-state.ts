@@ -8,6 +8,7 @@ const WEB_PREFIX = 'page-state:'
 const state = new Map<string, unknown>()
 const unsaved = new Set<string>()
 const listeners = new Listeners()
+const pageEnds = new Listeners()
 let timer: ReturnType<typeof setTimeout> | undefined
 
 /** Call it once, before anything is drawn. */
@@ -17,8 +18,18 @@ export async function loadKeptState(): Promise<void> {
     : readWebStorage()
   for (const [name, text] of Object.entries(entries)) state.set(name, JSON.parse(text))
   // The host no longer hears what a page says once another one takes its place.
-  addEventListener('beforeunload', save)
-  addEventListener('pagehide', save)
+  addEventListener('beforeunload', saveAtEnd)
+  addEventListener('pagehide', saveAtEnd)
+}
+
+function saveAtEnd(): void {
+  pageEnds.call()
+  save()
+}
+
+/** Called before the last saving, for what changes too often to be kept all the time. */
+export function onPageEnd(listener: () => void): () => void {
+  return pageEnds.add(listener)
 }
 
 /** Undefined when nothing is kept under the name. */

@@ -13,6 +13,7 @@ import type { MessagesUpdate } from '../ChatWindow/chat-window-props.ts'
 import type { RightPanel } from '../ChatWindow/use-right-panel-state.ts'
 import { ConversationAnchorRail } from './anchors/ConversationAnchorRail.tsx'
 import { useConversationAnchors } from './anchors/use-conversation-anchors.ts'
+import { useReadingPlace } from './anchors/use-reading-place.ts'
 import { ChatWelcome } from './ChatWelcome.tsx'
 import { DropOverlay } from './DropOverlay.tsx'
 import { ConversationHeader } from './header/ConversationHeader.tsx'
@@ -82,7 +83,9 @@ export function ChatMainContent({
   const autoScroll = useChatAutoScroll(activeTabId, messages)
   const { scroll } = autoScroll
   useContextMenuScrollLock(scroll)
-  const { anchors, activeAnchorId, jumpToAnchor } = useConversationAnchors(messages, language, autoScroll)
+  const turns = useConversationAnchors(messages, language, autoScroll)
+  const { anchors, activeAnchorId, jumpToAnchor } = turns
+  useReadingPlace(activeTabId, isHistoryLoaded, scroll, turns)
   const deleteRound = useRoundDeletion({
     tabId: activeTabId,
     isEnabled: isHistoryLoaded && !isLoading,

@@ -13,7 +13,7 @@ const JUMP_DISTANCE = 18
 /** Milliseconds in which that turn is marked. */
 const ARRIVAL = 900
 
-interface ConversationAnchors {
+export interface ConversationAnchors {
   anchors: ConversationAnchor[]
   /** The turn that is being read. */
   activeAnchorId: string | undefined
