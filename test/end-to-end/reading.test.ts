@@ -102,10 +102,17 @@ it('follows the newest text until the user reads elsewhere or opens a menu', asy
   await waitForGrowth()
   await expect.poll(async () => (await measure()).belowView).toBeLessThan(1)
 
-  // Selected text has a menu.
-  await page.mouse.dblclick(500, 300)
-  await page.mouse.click(500, 300, { button: 'right' })
-  await page.getByRole('menu').waitFor()
+  // Selected text has a menu. While the text moves, the pointer may meet a gap.
+  const openMenu = async () => {
+    await page.mouse.dblclick(500, 300)
+    await page.mouse.click(500, 300, { button: 'right' })
+    const menu = page.getByRole('menu').waitFor({ timeout: 2000 })
+    return menu.then(
+      () => true,
+      () => false,
+    )
+  }
+  await expect.poll(openMenu).toBe(true)
   const pinned = await measure()
   await page.mouse.wheel(0, -40)
   await waitForGrowth()
