@@ -1,6 +1,6 @@
 import { ClipboardPaste, Copy, Download, ImageIcon, Scissors, TextSelect } from 'lucide-react'
 import { useEffect, useState } from 'react'
-import { ApiClient } from '#renderer/client/api-client.ts'
+import { copyImage, saveImage } from '#renderer/agent-files/image-actions.ts'
 import { getHostChannels, isDesktopMode } from '#renderer/client/host.ts'
 import { ContextMenu, MenuItem } from '#renderer/components/ui/ContextMenu.tsx'
 import { isEditableTarget } from '#renderer/shortcuts/shortcut-context-store.ts'
@@ -43,10 +43,13 @@ export function DesktopContextMenu() {
     <ContextMenu x={x} y={y} label={texts.menu} layerId="desktop-context-menu" scope="app" onClose={close}>
       {image && (
         <>
-          <MenuItem icon={Download} onSelect={run(() => saveImage(image))}>
+          <MenuItem
+            icon={Download}
+            onSelect={run(() => saveImage(readImage(image.currentSrc), fileNameOf(image.currentSrc)))}
+          >
             {texts.saveAs}
           </MenuItem>
-          <MenuItem icon={ImageIcon} onSelect={run(() => copyImage(image))}>
+          <MenuItem icon={ImageIcon} onSelect={run(() => copyImage(readImage(image.currentSrc)))}>
             {texts.copyImage}
           </MenuItem>
         </>
@@ -88,12 +91,4 @@ function describeRequest({ target, clientX: x, clientY: y }: MouseEvent): MenuRe
       ? target.selectionStart !== target.selectionEnd
       : getSelection()?.isCollapsed === false
   return image || isEditable || hasSelection ? { x, y, image, isEditable, hasSelection } : undefined
-}
-
-async function saveImage(image: HTMLImageElement): Promise<void> {
-  await ApiClient.saveImageAs(await readImage(image.currentSrc), fileNameOf(image.currentSrc))
-}
-
-async function copyImage(image: HTMLImageElement): Promise<void> {
-  await ApiClient.copyImage(await readImage(image.currentSrc))
 }

@@ -28,6 +28,7 @@ beforeEach(() => {
       tellStatus = listener
       return () => {}
     },
+    setTabReplyMode: async () => ({ success: false, error: 'offline' }),
     getTabReplyMode: async () => ({ success: true, replyMode: 'direct' }),
     connectorDirectReply: async () => ({ success: false, error: 'offline' }),
     deleteMessageRound: async (_, roundN) => ({ success: true, deletedCount, roundN }),
@@ -140,6 +141,10 @@ it('tells when a direct reply did not reach the customer', async () => {
   await page.press('Enter')
   expect(onSendMessage).not.toHaveBeenCalled()
   expect(toasts).toEqual(['直接回复失败：offline'])
+
+  // The host refuses, so the user goes on answering alone.
+  await page.click('Agent')
+  expect(page.control('人工').getAttribute('aria-pressed')).toBe('true')
 })
 
 it('deletes a round that the user confirms, and shows what came of it', async () => {

@@ -34,8 +34,11 @@ export function useCustomerReplies(tab: AgentTab | undefined): CustomerReplies {
     replyMode: (tabId && modes[tabId]) || 'agent',
     changeReplyMode: useStableCallback((mode) => {
       if (!tabId) return
-      setModes((known) => ({ ...known, [tabId]: mode }))
-      ApiClient.setTabReplyMode(tabId, mode).catch(console.error)
+      const show = (mode: TabReplyMode) => setModes((known) => ({ ...known, [tabId]: mode }))
+      // Whoever believes to answer alone must not have the agent answer, too.
+      const takeBack = () => show(modes[tabId] ?? 'agent')
+      show(mode)
+      ApiClient.setTabReplyMode(tabId, mode).then(({ success }) => success || takeBack(), takeBack)
     }),
     replyDirectly: useStableCallback((text) => {
       if (!tabId) return

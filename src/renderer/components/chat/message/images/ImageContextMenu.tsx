@@ -1,22 +1,17 @@
 import { AtSign, Copy, Download, ImageIcon } from 'lucide-react'
 import { getFileName } from '#renderer/agent-files/agent-file-path.ts'
 import { copyFilePath, revealFile } from '#renderer/agent-files/file-actions.ts'
-import { ApiClient } from '#renderer/client/api-client.ts'
+import { copyImage, saveImage } from '#renderer/agent-files/image-actions.ts'
 import { isDesktopMode } from '#renderer/client/host.ts'
 import { OpenFolderGlyph } from '#renderer/components/icons/glyphs.ts'
 import { ContextMenu, MenuItem } from '#renderer/components/ui/ContextMenu.tsx'
 import { sendPageEvent } from '#renderer/state/page-events.ts'
 import { useLanguage } from '#renderer/text/use-language.ts'
-import { showToast } from '#renderer/toast/toast.ts'
 
 const TEXTS = {
   zh: {
     saveAs: '另存为...',
-    saveFailed: '另存为失败：',
     copyImage: '复制图片',
-    imageCopied: '图片已复制',
-    copyFailed: '复制图片失败：',
-    unknownError: '未知错误',
     reference: '引用',
     reveal: '打开文件所在目录',
     revealRefused: '打开文件所在目录失败：',
@@ -26,11 +21,7 @@ const TEXTS = {
   },
   en: {
     saveAs: 'Save As...',
-    saveFailed: 'Save failed: ',
     copyImage: 'Copy Image',
-    imageCopied: 'Image copied',
-    copyFailed: 'Copy image failed: ',
-    unknownError: 'Unknown error',
     reference: 'Reference',
     reveal: 'Open Containing Folder',
     revealRefused: 'Reveal failed: ',
@@ -55,32 +46,22 @@ export function ImageContextMenu(props: ImageContextMenuProps) {
   const fileName = props.fileName || getFileName(filePath) || 'image.png'
   const texts = TEXTS[useLanguage()]
 
-  const save = async () => {
-    const answer = await ApiClient.saveImageAs(imageData, fileName)
-    if (answer.success || ('canceled' in answer && answer.canceled)) return
-    showToast('error', texts.saveFailed + (answer.error || texts.unknownError))
-  }
-  const copy = async () => {
-    const answer = await ApiClient.copyImage(imageData)
-    if (answer.success) showToast('success', texts.imageCopied)
-    else showToast('error', texts.copyFailed + (answer.error || texts.unknownError))
-  }
-  const run = (action: () => Promise<void>) => () => {
+  const run = (action: () => unknown) => () => {
     onClose()
-    action().catch((error) => console.error('[ImageContextMenu] 菜单操作失败:', error))
+    action()
   }
   return (
     <ContextMenu x={x} y={y} label={fileName} layerId={`image-context-menu:${filePath}`} onClose={onClose}>
-      <MenuItem icon={Download} onSelect={run(save)}>
+      <MenuItem icon={Download} onSelect={run(() => saveImage(imageData, fileName))}>
         {texts.saveAs}
       </MenuItem>
-      <MenuItem icon={ImageIcon} onSelect={run(copy)}>
+      <MenuItem icon={ImageIcon} onSelect={run(() => copyImage(imageData))}>
         {texts.copyImage}
       </MenuItem>
       <hr />
       <MenuItem
         icon={AtSign}
-        onSelect={run(async () => sendPageEvent('korvane:add-file-reference', { filePath, fileName }))}
+        onSelect={run(() => sendPageEvent('korvane:add-file-reference', { filePath, fileName }))}
       >
         {texts.reference}
       </MenuItem>
