@@ -180,3 +180,19 @@ it('keeps the conversation when one message cannot be drawn', async () => {
   expect(page.text()).toContain('Why?')
   expect(page.text()).toContain('这条消息无法显示。')
 })
+
+it('takes files that are dropped on it, and leaves text to the field', async () => {
+  const { page } = await renderContent({})
+  const drag = async (type: string, ...types: string[]) => {
+    const event = new Event(type, { bubbles: true, cancelable: true })
+    await act(async () =>
+      page.control('消息').dispatchEvent(Object.assign(event, { dataTransfer: { types, files: [] } })),
+    )
+    return event.defaultPrevented
+  }
+  expect(await drag('dragenter', 'Files')).toBe(true)
+  expect(page.text()).toContain('释放以上传文件')
+  expect(await drag('drop', 'Files')).toBe(true)
+  expect(page.text()).not.toContain('释放以上传文件')
+  expect(await drag('drop', 'text/plain')).toBe(false)
+})

@@ -10,6 +10,8 @@ interface ChatFileDrop {
 export function useChatFileDrop(onFiles: (files: FileList) => void): ChatFileDrop {
   const [isDragging, setIsDragging] = useState(false)
   const handle = (act: (event: DragEvent) => void) => (event: DragEvent) => {
+    // Text can be dropped where the user writes.
+    if (!event.dataTransfer.types.includes('Files')) return
     event.preventDefault()
     event.stopPropagation()
     act(event)
@@ -17,9 +19,7 @@ export function useChatFileDrop(onFiles: (files: FileList) => void): ChatFileDro
   return {
     isDragging,
     dropHandlers: {
-      onDragEnter: handle(({ dataTransfer }) => {
-        if (dataTransfer.types.includes('Files')) setIsDragging(true)
-      }),
+      onDragEnter: handle(() => setIsDragging(true)),
       // Moving to an element inside isn't leaving.
       onDragLeave: handle(({ currentTarget, relatedTarget }) => {
         if (!currentTarget.contains(relatedTarget as Node | null)) setIsDragging(false)
