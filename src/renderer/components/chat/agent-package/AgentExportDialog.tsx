@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react'
 import { ApiClient } from '#renderer/client/api-client.ts'
 import type { InstalledSkill } from '#renderer/components/chat/dialogs/agent-dialog.ts'
 import { CheckRow } from '#renderer/components/chat/dialogs/CheckRow.tsx'
-import { toggleEntry } from '#renderer/components/chat/dialogs/toggle-entry.ts'
+import { SkillChoices } from '#renderer/components/chat/dialogs/SkillChoices.tsx'
 import { Dialog } from '#renderer/components/ui/Dialog.tsx'
 import { Field } from '#renderer/components/ui/Field.tsx'
 import { Notice } from '#renderer/components/ui/Notice.tsx'
@@ -133,16 +133,7 @@ export function AgentExportDialog({ tabId, isExporting, onExport, onStop, onClos
       <fieldset className="field">
         <legend className="label">{texts.skills}</legend>
         <div className="choices">
-          {skills?.map(({ name, description }) => (
-            <CheckRow
-              key={name}
-              checked={chosen.has(name)}
-              onChange={() => setChosen(toggleEntry(chosen, name))}
-              note={description}
-            >
-              {name}
-            </CheckRow>
-          ))}
+          {skills && <SkillChoices skills={skills} chosen={chosen} onChange={setChosen} />}
         </div>
         {!skills?.length && <span className="hint">{skills ? texts.noSkills : texts.loading}</span>}
       </fieldset>

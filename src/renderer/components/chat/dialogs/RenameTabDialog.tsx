@@ -8,7 +8,6 @@ import {
   MAX_TAB_TITLE_LENGTH,
   validateTabTitle,
 } from '#shared/utils/tab-title.ts'
-import { saveForTabs } from './agent-dialog.ts'
 import { SettingDialog } from './SettingDialog.tsx'
 
 const TEXTS = {
@@ -29,7 +28,10 @@ export function RenameTabDialog({ tab, onClose }: { tab: AgentTab; onClose: () =
       width={360}
       submitLabel={texts.save}
       canSubmit={check.success && length <= MAX_TAB_TITLE_LENGTH}
-      onSubmit={() => saveForTabs([tab.id], (tabId) => ApiClient.renameTab(tabId, title.trim()))}
+      onSubmit={async () => {
+        const answer = await ApiClient.renameTab(tab.id, title.trim())
+        if (!answer.success) throw new Error(answer.error || texts.failed)
+      }}
       onClose={onClose}
     >
       <div className="input">

@@ -5,9 +5,8 @@ import { Icon } from '#renderer/components/icons/Icon.tsx'
 import { Empty } from '#renderer/components/ui/Empty.tsx'
 import { useLanguage } from '#renderer/text/use-language.ts'
 import { type SkillWhitelistRequest, saveForTabs } from './agent-dialog.ts'
-import { CheckRow } from './CheckRow.tsx'
 import { SettingDialog } from './SettingDialog.tsx'
-import { toggleEntry } from './toggle-entry.ts'
+import { SkillChoices } from './SkillChoices.tsx'
 
 const TEXTS = {
   zh: {
@@ -57,16 +56,7 @@ export function SkillWhitelistDialog({ dialog, onClose }: SkillWhitelistDialogPr
         </div>
       </div>
       <div className="choices">
-        {skills.map(({ name, description }) => (
-          <CheckRow
-            key={name}
-            checked={chosen.has(name)}
-            onChange={() => setChosen(toggleEntry(chosen, name))}
-            note={description}
-          >
-            {name}
-          </CheckRow>
-        ))}
+        <SkillChoices skills={skills} chosen={chosen} onChange={setChosen} />
         {skills.length === 0 && <Empty title={texts.none} />}
       </div>
     </SettingDialog>
