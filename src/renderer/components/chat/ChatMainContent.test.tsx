@@ -65,7 +65,7 @@ async function renderContent(tab: Partial<AgentTab>, fields: Partial<ChatMainCon
   const onSendMessage = vi.fn()
   const onMessagesReplace = vi.fn()
   const currentTab = makeTab(tab)
-  const page = await renderPage(
+  const draw = (changes: Partial<ChatMainContentProps> = {}) => (
     <ShortcutProvider runtime="desktop" os="linux">
       <ConfirmProvider>
         <Settings />
@@ -85,11 +85,14 @@ async function renderContent(tab: Partial<AgentTab>, fields: Partial<ChatMainCon
           onRecentAgentSelect={() => {}}
           onOpenTabContextMenu={() => {}}
           {...fields}
+          {...changes}
         />
       </ConfirmProvider>
-    </ShortcutProvider>,
+    </ShortcutProvider>
   )
-  return { page, onSendMessage, onMessagesReplace }
+  const page = await renderPage(draw())
+  const change = (changes: Partial<ChatMainContentProps>) => page.render(draw(changes))
+  return { page, change, onSendMessage, onMessagesReplace }
 }
 
 it.each([
@@ -108,7 +111,7 @@ it.each([
 })
 
 it('tells what the answer is doing, retries it, and sends nothing while the history is rewritten', async () => {
-  const { page, onSendMessage } = await renderContent({}, { messages: dialogue, isLoading: true })
+  const { page, change, onSendMessage } = await renderContent({}, { messages: dialogue, isLoading: true })
   const tell = (status: LoadingStatus['status'], customText?: string) =>
     act(async () =>
       tellStatus({ sessionId: 'tab-1', status, customText, showRetry: status === 'long-thinking' }),
@@ -123,6 +126,11 @@ it('tells what the answer is doing, retries it, and sends nothing while the hist
   expect(onSendMessage).toHaveBeenCalledWith(MANUAL_LONG_THINKING_RETRY_PROMPT, undefined, undefined, {
     isSupplementary: true,
   })
+  expect(page.text()).toContain('任务执行中...')
+
+  await tell('long-thinking', 'Persisting')
+  await change({ isLoading: false })
+  await change({ isLoading: true })
   expect(page.text()).toContain('任务执行中...')
 
   await tell('migrating-history')

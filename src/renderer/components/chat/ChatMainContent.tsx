@@ -77,7 +77,7 @@ export function ChatMainContent({
   const currentTab = tabs.find(({ id }) => id === activeTabId)
   const agentName = currentTab?.agentName || 'Korvane'
   const userName = useUserName(activeTabId)
-  const loading = useLoadingStatus(activeTabId)
+  const loading = useLoadingStatus(activeTabId, isLoading)
   const customer = useCustomerReplies(currentTab)
 
   const autoScroll = useChatAutoScroll(activeTabId, messages)

@@ -33,7 +33,7 @@ interface LoadingState {
 }
 
 /** What the tab's running answer is doing. */
-export function useLoadingStatus(tabId: string): LoadingState {
+export function useLoadingStatus(tabId: string, isLoading: boolean): LoadingState {
   const [statuses, setStatuses] = useState<Readonly<Record<string, Status>>>({})
   const language = useLanguage()
   useEffect(
@@ -47,6 +47,12 @@ export function useLoadingStatus(tabId: string): LoadingState {
 
   const { status, customText, showRetry } = statuses[tabId] ?? PROCESSING
   const isMigratingHistory = status === 'migrating-history'
+  // Nobody tells how the status of a stopped answer ends: the next answer would begin with it.
+  const isOver = !isLoading && !isMigratingHistory
+  useEffect(() => {
+    if (isOver) reset()
+  }, [isOver, reset])
+
   return {
     text: customText ? localizeRetryHint(customText, language) : TEXTS[language][status],
     showRetry: showRetry === true && !isMigratingHistory,
