@@ -1,3 +1,4 @@
+import { setImmediate } from 'node:timers/promises'
 import type { AgentLoop, AgentTool, TranscriptMessage } from '#main/agent-loop/contract.ts'
 import { setAgentSystemPrompt } from '#main/agent-loop/system-prompt.ts'
 import type { MessageHandler } from '#main/agent-runtime/answer/message-handler.ts'
@@ -10,6 +11,7 @@ import { captureRequest } from '#main/agent-runtime/transcript/captured-prompt.t
 import type { RuntimeHistoryManager } from '#main/agent-runtime/transcript/history.ts'
 import { RequestTranscript } from '#main/agent-runtime/transcript/request-transcript.ts'
 import { cleanupRuntimeToolMessages, isEmptyAnswer } from '#main/agent-runtime/transcript/tool-cleanup.ts'
+import { inTurn } from '#main/base/in-turn.ts'
 import type { OperationTracker } from '#main/tools/tool-abort.ts'
 import { wrapToolWithAbortSignal } from '#main/tools/tool-abort.ts'
 import { getRetryHint, sendLoadingStatus } from '#main/utils/loading-status.ts'
@@ -112,6 +114,8 @@ export class AgentMessageProcessor {
     // A stopped answer must not touch the agent any more: another message may have it.
     while (prompt !== undefined && !signal.aborted) {
       const agent = await this.#options.ensureAgentReady()
+      // Making a request takes some milliseconds. Agents that begin at once take turns, so the host stays free between.
+      await inTurn('model request', () => setImmediate())
       if (signal.aborted) return
       // What the user has added since the last decision needn't wait for the next.
       const addition: string | undefined = isFollowUp ? yield* this.#takeSupplementary() : undefined
