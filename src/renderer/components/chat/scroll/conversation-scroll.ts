@@ -129,7 +129,9 @@ export class ConversationScroll {
     if (Math.abs(top - this.#top) < 0.5) return
     // Measured by what the user saw: the text may have grown since.
     const isAtEnd = top + this.#visibleHeight >= this.#height - 1
-    const hasShrunk = container.scrollHeight < this.#height
+    // A text that has become shorter takes the view along to its new end.
+    const height = container.scrollHeight
+    const hasShrunk = height < this.#height && top + container.clientHeight >= height - 1
     if (top < this.#top && !isAtEnd && !hasShrunk) this.#isFollowing = false
     this.#top = top
     this.moved.call(true)
