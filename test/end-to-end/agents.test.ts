@@ -6,6 +6,9 @@ const row = (page: Page, name: string) => page.getByRole('treeitem').filter({ ha
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
 const rows = (page: Page) => page.getByRole('treeitem').allInnerTexts()
 
+/** With a single move, a busy browser may drop before it has asked the page whether it may. */
+const drag = { steps: 10 }
+
 test('agents are made, named, put into a group, copied and closed, and stay where they were put', async () => {
   await using home = createKorvaneHome()
   const first = await home.start()
@@ -24,9 +27,9 @@ test('agents are made, named, put into a group, copied and closed, and stay wher
     await row(page, name).waitFor()
   }
   await button(page, '添加分组').click()
-  await row(page, 'Writer').dragTo(row(page, '新建分组 1'))
+  await row(page, 'Writer').dragTo(row(page, '新建分组 1'), drag)
   await row(page, '新建分组 1').click()
-  await row(page, 'Reader').dragTo(row(page, 'Writer'))
+  await row(page, 'Reader').dragTo(row(page, 'Writer'), drag)
   const arranged = ['Korvane', '新建分组 1\n2', 'Reader', 'Writer']
   await expect.poll(() => rows(page)).toEqual(arranged)
   await first.end('SIGTERM')
