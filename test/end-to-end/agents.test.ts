@@ -28,6 +28,7 @@ test('agents are made, named, put into a group, copied and closed, and stay wher
   }
   await button(page, '添加分组').click()
   await row(page, 'Writer').dragTo(row(page, '新建分组 1'), drag)
+  await expect.poll(() => rows(page)).toContain('新建分组 1\n1')
   await row(page, '新建分组 1').click()
   await row(page, 'Reader').dragTo(row(page, 'Writer'), drag)
   const arranged = ['Korvane', '新建分组 1\n2', 'Reader', 'Writer']

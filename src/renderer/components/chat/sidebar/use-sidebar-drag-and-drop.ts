@@ -1,4 +1,4 @@
-import { type DragEvent, useState } from 'react'
+import { type DragEvent, useRef, useState } from 'react'
 import { useStableCallback } from '#renderer/state/use-stable-callback.ts'
 import { dropAgentIntoGroup, removeAgentFromGroups } from './group-changes.ts'
 import { findAgent, moveItem, planDrop, type SidebarDrop } from './sidebar-drop.ts'
@@ -34,10 +34,13 @@ export function useSidebarDragAndDrop({
   changeAgentTabGroups,
   saveSidebarOrder,
 }: AgentArrangement): SidebarDragAndDrop {
+  /** Known at once: a quick drop comes before the state below. */
+  const dragged = useRef<string>(undefined)
   const [draggedId, setDraggedId] = useState<string>()
   const [drop, setDrop] = useState<SidebarDrop>()
 
   const end = () => {
+    dragged.current = undefined
     setDraggedId(undefined)
     setDrop(undefined)
   }
@@ -48,18 +51,19 @@ export function useSidebarDragAndDrop({
         event.stopPropagation()
         event.dataTransfer.effectAllowed = 'move'
         event.dataTransfer.setData(DRAG_TYPE, itemId)
+        dragged.current = itemId
         // The browser first takes its picture of the row, which fades then.
-        setTimeout(() => setDraggedId(itemId))
+        setTimeout(() => setDraggedId(dragged.current))
       },
       onDragEnd: end,
     }),
   )
 
-  const plan = useStableCallback((itemId: string, nextTabId?: string) =>
-    draggedId === undefined ? undefined : planDrop(sortedTabItems, draggedId, itemId, nextTabId),
-  )
-  const carryOut = useStableCallback((drop: SidebarDrop) => {
-    if (draggedId === undefined) return
+  const plan = useStableCallback((itemId: string, nextTabId?: string) => {
+    const { current } = dragged
+    return current === undefined ? undefined : planDrop(sortedTabItems, current, itemId, nextTabId)
+  })
+  const carryOut = useStableCallback((drop: SidebarDrop, draggedId: string) => {
     if (drop.type === 'join') {
       const { groupId, tabId, nextTabId } = drop
       void changeAgentTabGroups((document) => dropAgentIntoGroup(document, groupId, tabId, nextTabId))
@@ -87,7 +91,7 @@ export function useSidebarDragAndDrop({
         event.preventDefault()
         event.stopPropagation()
         const drop = plan(itemId, nextTabId)
-        if (drop) carryOut(drop)
+        if (drop) carryOut(drop, event.dataTransfer.getData(DRAG_TYPE))
         end()
       },
     }),
