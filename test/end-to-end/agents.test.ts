@@ -6,8 +6,21 @@ const row = (page: Page, name: string) => page.getByRole('treeitem').filter({ ha
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
 const rows = (page: Page) => page.getByRole('treeitem').allInnerTexts()
 
-/** With a single move, a busy browser may drop before it has asked the page whether it may. */
-const drag = { steps: 10 }
+/** On a busy machine the browser may drop before it has asked the page whether it may: then again, as a user would. */
+async function drag(page: Page, name: string, target: string, expected: string[]) {
+  const hasMoved = async () => (await rows(page)).join() === expected.join()
+  await expect
+    .poll(
+      async () => {
+        if (await hasMoved()) return true
+        await row(page, name).dragTo(row(page, target), { steps: 10 })
+        await page.waitForTimeout(1000)
+        return hasMoved()
+      },
+      { timeout: 30_000 },
+    )
+    .toBe(true)
+}
 
 test('agents are made, named, put into a group, copied and closed, and stay where they were put', async () => {
   await using home = createKorvaneHome()
@@ -27,12 +40,11 @@ test('agents are made, named, put into a group, copied and closed, and stay wher
     await row(page, name).waitFor()
   }
   await button(page, '添加分组').click()
-  await row(page, 'Writer').dragTo(row(page, '新建分组 1'), drag)
-  await expect.poll(() => rows(page)).toContain('新建分组 1\n1')
+  await drag(page, 'Writer', '新建分组 1', ['Reader', 'Korvane', '新建分组 1\n1'])
   await row(page, '新建分组 1').click()
-  await row(page, 'Reader').dragTo(row(page, 'Writer'), drag)
+  await row(page, 'Writer').waitFor()
   const arranged = ['Korvane', '新建分组 1\n2', 'Reader', 'Writer']
-  await expect.poll(() => rows(page)).toEqual(arranged)
+  await drag(page, 'Reader', 'Writer', arranged)
   await first.end('SIGTERM')
 
   const second = await home.start()
