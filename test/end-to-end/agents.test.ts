@@ -54,8 +54,14 @@ test('agents are made, named, put into a group, copied and closed, and stay wher
   await page.getByRole('menuitem', { name: '复制智能体' }).click()
   await button(page, '确定').click()
   await page.locator('[aria-current]').filter({ hasText: 'Reader 2' }).waitFor()
-  await row(page, 'Writer').hover()
-  await row(page, 'Writer').getByRole('button', { name: '关闭' }).click()
+  // The row may still move away from the pointer, which takes the button along.
+  const close = row(page, 'Writer').getByRole('button', { name: '关闭' })
+  const showClose = async () => {
+    await row(page, 'Writer').hover()
+    return close.isVisible()
+  }
+  await expect.poll(showClose).toBe(true)
+  await close.click()
   await button(page, '确定').click()
   await expect.poll(() => rows(page)).toEqual(['Korvane', '新建分组 1\n2', 'Reader', 'Reader 2'])
 })
