@@ -2,11 +2,10 @@ import { type ChildProcess, spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { mkdtempSync, readdirSync, readFileSync } from 'node:fs'
 import { rm } from 'node:fs/promises'
-import { type AddressInfo, createServer } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join, resolve } from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
-import { chromium, type Page } from 'playwright-core'
+import { type Browser, chromium, type Page } from 'playwright-core'
 import { onTestFailed } from 'vitest'
 
 /** For whatever a test waits for in a page. */
@@ -46,9 +45,8 @@ export function openKorvaneHome(onStart: (korvane: RunningKorvane) => void = () 
   return {
     folder,
     async start(environment) {
-      const port = await findFreePort()
       const host = spawn(process.execPath, ['src/main/index.ts'], {
-        env: { ...userEnvironment(folder), KORVANE_WINDOW_DEBUGGING_PORT: `${port}`, ...environment },
+        env: { ...userEnvironment(folder), KORVANE_WINDOW_DEBUGGING_PORT: '0', ...environment },
         stdio: ['ignore', 'pipe', 'pipe'],
       })
       hosts.push(host)
@@ -59,7 +57,7 @@ export function openKorvaneHome(onStart: (korvane: RunningKorvane) => void = () 
         })
       }
       const korvane: RunningKorvane = {
-        page: () => findPage(host, port),
+        page: () => findPage(host, folder),
         output: () => output,
         async end(signal) {
           if (signal) host.kill(signal)
@@ -96,11 +94,11 @@ function userEnvironment(home: string): NodeJS.ProcessEnv {
   }
 }
 
-async function findPage(host: ChildProcess, port: number): Promise<Page> {
+async function findPage(host: ChildProcess, home: string): Promise<Page> {
   const deadline = Date.now() + PAGE_TIMEOUT
   while (Date.now() < deadline) {
     if (host.exitCode !== null) throw new Error(`Korvane ended with code ${host.exitCode}.`)
-    const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`).catch(() => undefined)
+    const browser = await connectToWindow(home).catch(() => undefined)
     const page = browser?.contexts()[0]?.pages()[0]
     if (page) {
       page.setDefaultTimeout(PAGE_TIMEOUT)
@@ -113,12 +111,14 @@ async function findPage(host: ChildProcess, port: number): Promise<Page> {
   throw new Error('The window shows no page.')
 }
 
-async function findFreePort(): Promise<number> {
-  const server = createServer().listen(0, '127.0.0.1')
-  await once(server, 'listening')
-  const { port } = server.address() as AddressInfo
-  server.close()
-  return port
+/** The browser's own note tells its port and a path that no other browser answers to. */
+async function connectToWindow(home: string): Promise<Browser> {
+  const dataFolder = { darwin: 'Library/Application Support', win32: 'AppData/Roaming' }[
+    process.platform as string
+  ]
+  const note = join(home, dataFolder ?? '.config', 'korvane', 'window', 'DevToolsActivePort')
+  const [port, path] = readFileSync(note, 'utf8').split('\n')
+  return await chromium.connectOverCDP(`ws://127.0.0.1:${port}${path}`)
 }
 
 function findProcesses(home: string): number[] {
