@@ -1,5 +1,5 @@
 // biome-ignore-all lint/suspicious/noTemplateCurlyInString: these are the shell's variables.
-import { mkdirSync, mkdtempSync, realpathSync, rmSync, symlinkSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, realpathSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { describe, expect, test } from 'vitest'
@@ -36,6 +36,7 @@ test('commands that stay within their folders pass', () => {
       'cd sub && cat ./a.txt && cd ..',
       'cat ${f%.txt}.md',
     ],
+    ['cat a/../b', "grep '' ./a.txt", 'git commit -am "Move ../a, answer /api/users"'],
     ['echo "${PWD##*/}"; cat "$PWD/a"', "sed -i '' '/etc/d' a.txt", 'gcc -I/usr/include -o ./a ./a.c'],
     ["cat > ./x.txt <<'EOF'\nsee /etc/hosts\nEOF\nls", 'dir=$(mktemp -d); cat "$dir/notes.txt"'],
     ["git commit -m \"$(cat <<'EOF'\nDon't read /etc/hosts\nEOF\n)\"", 'python3 -c \'print("/etc/hosts")\''],
@@ -76,9 +77,13 @@ describe('finds a path that', () => {
         'grep "$(cat /etc/hosts)" ./a',
         'sh -c "echo ok; cat /etc/hosts"',
         'bash -c "./run.sh /etc/hosts"',
+        'bash -c "cat \\"\\$HOME\\"/x"',
         'env -u HOME FOO=1 nohup cat /etc/hosts',
         'echo /etc/hosts | xargs cat',
         'echo "cat /etc/hosts" 2>/dev/null | sh',
+        "grep '' /etc/hosts",
+        'git commit -m "$(cat /etc/hosts)" -F ./a',
+        'git commit -m a -F /etc/hosts',
       ],
     ],
     [
@@ -104,6 +109,9 @@ describe('finds a path that', () => {
         'Q=HOME; cat ${!Q}/x',
         'grep -f/etc/hosts ./a',
         'awk -v f=/etc/hosts "{print}" ./a',
+        'cat a/../../x',
+        'cat "$(pwd)/../x"',
+        'curl file:/etc/hosts',
       ],
     ],
     [
@@ -155,6 +163,12 @@ describe('finds a path that', () => {
         `awk '{getline line < "/etc/hosts"}' ./a`,
         `awk 'BEGIN {system("cat /etc/hosts")}'`,
         "sed 'r /etc/hosts' ./a",
+        "sed --expression='r /etc/hosts' ./a",
+        `python3 -c "f='/etc/hosts'; print(open(f).read())"`,
+        `python3 -c "import os; os.system('cat /etc/hosts')"`,
+        `ruby -e 'puts File.read "/etc/hosts"'`,
+        `node -e "const f='/etc/hosts'; fs.readFileSync(f)"`,
+        `node -e "require('child_process').execSync('cat /etc/hosts')"`,
       ],
     ],
   ])('%s', (_, commands) => {
@@ -228,6 +242,7 @@ test('string literals count only where a program uses them as paths', () => {
     `python3 -c "re.compile('/etc'); x.strip('/etc'); open(name, '/etc'); print('/etc')"`,
     `python3 -c "open(base + '/etc'); open('''/etc\n''')"`,
     `node -e "fs.readFileSync(base + '/etc'); /'/.test(x); fetch('/etc')"`,
+    `python3 -c "path = '/api/users'; name = 'see /etc/hosts'"`,
     `node -e "/* fs.readFileSync('/etc') */ 'open"`,
   ]
   for (const command of harmless) expect(find(command), command).toBeNull()
@@ -244,7 +259,13 @@ test('exceptions let paths pass, but never a refused name', () => {
   for (const command of passing) expect(find(command, options), command).toBeNull()
   const refused = [
     ['cat /home/u/work/System-Config.DB', 'cat system-con""fig.db', 'cat /var/log/system-config.db'],
-    ['cat /var/log/Secret-a', 'cat /dev/nullx', 'cat /proc/$PPID/root/etc/hosts', 'cat /proc/*/environ'],
+    [
+      'cat /var/log/Secret-a',
+      'cat /dev/nullx',
+      'cat /proc/$PPID/root/etc/hosts',
+      'cat /proc/$$/cwd/../../x',
+      'cat /proc/*/environ',
+    ],
   ].flat()
   for (const command of refused) expect(find(command, options), command).not.toBeNull()
 })
@@ -278,7 +299,13 @@ describe('the databases', () => {
     const findInHome = (command: string) =>
       find(command, { cwd: folder, allowedDirs: [folder], platform: process.platform, env: { HOME: folder } })
     const refused = [
-      ['cat ~/.korvane/sys*', 'cat .korvane/*.db', 'cat .k*/s?stem-conf[i]g.db-wal', 'cd .korvane && cat *'],
+      [
+        'cat ~/.korvane/sys*',
+        'cat .korvane/*.db',
+        'cat .k*/s?stem-conf[i]g.db-wal',
+        'cd .korvane && cat *',
+        'ls .korvane | xargs -I{} cat .korvane/{}',
+      ],
       [`cat ${path.join(folder, '.agents')}/skill*`],
     ].flat()
     for (const command of refused) expect(findInHome(command), command).not.toBeNull()
@@ -287,10 +314,11 @@ describe('the databases', () => {
   })
 })
 
-test('behind a link, `..` is the parent of the folder that the link names', () => {
+test('links are followed', () => {
   const root = realpathSync(mkdtempSync(path.join(tmpdir(), 'korvane-links-')))
   const inRoot = (name: string) => path.join(root, name)
-  for (const folder of ['work', 'other/deep']) mkdirSync(inRoot(folder), { recursive: true })
+  for (const folder of ['work/sub', 'other/deep']) mkdirSync(inRoot(folder), { recursive: true })
+  writeFileSync(inRoot('other/program'), '', { mode: 0o755 })
   const findInWork = (command: string) =>
     find(command, {
       cwd: inRoot('work'),
@@ -298,8 +326,18 @@ test('behind a link, `..` is the parent of the folder that the link names', () =
       platform: process.platform,
     })
   symlinkSync('../other/deep', inRoot('work/link'))
-  expect(findInWork('cat ./link/a.txt')).toBeNull()
-  expect(findInWork('cat ./link/../a.txt')).not.toBeNull()
+  symlinkSync('../../other', inRoot('work/sub/other'))
+  symlinkSync('../other/program', inRoot('work/python'))
+
+  const passing = ['cat link/a.txt', 'cat ./link/a.txt', './python a.py', 'timeout 5 python a.py']
+  for (const command of passing) expect(findInWork(command), command).toBeNull()
+  const refused = [
+    ['cat sub/other/a.txt', 'cd sub && cat other/a.txt', 'echo a > sub/other/new', 'ls --file=sub/other'],
+    // Behind a link, `..` is the parent of the folder that the link names.
+    ['cat ./link/../a.txt', 'cat link/../a.txt', 'echo a > ./python'],
+    [`python3 -c "os.listdir('sub/other')"`, `node -e "fs.readdirSync(process.cwd() + '/../other')"`],
+  ].flat()
+  for (const command of refused) expect(findInWork(command), command).not.toBeNull()
   rmSync(root, { recursive: true })
 })
 

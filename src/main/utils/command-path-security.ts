@@ -58,7 +58,7 @@ export function findDisallowedCommandPath(query: CommandPathQuery): DisallowedCo
     if (target.includes('..') && platform === process.platform) {
       places.push(followLinks(isAbsolute(target) ? target : `${cwd}/${target}`))
     }
-    if (places.some((place) => isDeniedName(place) || !isAllowedPlace(place)))
+    if (places.some((place) => isDeniedName(place) || !isAllowedPlace(place, target)))
       return { inputPath, resolvedPath }
   }
   const [part] = reader.unreadableParts
@@ -84,8 +84,9 @@ function createNameCheck(
   return (absolutePath) => {
     const name = pathRules(platform).basename(absolutePath).toLowerCase()
     if (names.has(name) || prefixes.some((prefix) => name.startsWith(prefix))) return true
-    if (!/[*?[]/.test(absolutePath) || isPathTooLong(absolutePath)) return false
-    const pattern = canonicalizePathForBoundary(absolutePath, platform)
+    if (!/[*?[]|\{\}/.test(absolutePath) || isPathTooLong(absolutePath)) return false
+    // Other commands put names in the place of `{}`.
+    const pattern = canonicalizePathForBoundary(absolutePath, platform).replaceAll('{}', '*')
     return databases.some((database) => matchesWildcards(pattern, database))
   }
 }
@@ -93,16 +94,16 @@ function createNameCheck(
 function createPlaceCheck(
   { allowedDirs, ignoredExactPaths = [], ignoredPathPrefixes = [] }: CommandPathQuery,
   platform: NodeJS.Platform,
-): PathCheck {
+): (canonical: string, target: string) => boolean {
   const canonicalize = (paths: readonly string[]) =>
     paths.map((entry) => canonicalizePathForBoundary(entry, platform))
   const files = new Set(canonicalize(ignoredExactPaths))
   const systemFolders = canonicalize(ignoredPathPrefixes)
   const folders = canonicalize(allowedDirs)
-  return (canonical) => {
+  return (canonical, target) => {
     const isInside = (folder: string) => isPathInsideBoundary(canonical, folder, platform)
     // Below such a folder a value that isn't known yet may name a link to anywhere, as in `/proc/$PPID/root`.
-    const isKnown = !/[$`]|[*?[{].*[\\/]/.test(canonical)
+    const isKnown = !/[$`]|[*?[{].*[\\/]/.test(target)
     return files.has(canonical) || (isKnown && systemFolders.some(isInside)) || folders.some(isInside)
   }
 }

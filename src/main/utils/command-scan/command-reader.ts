@@ -1,12 +1,14 @@
+import { existsSync } from 'node:fs'
 import path from 'node:path'
 import { isPathTooLong } from '#main/base/paths.ts'
 import { extractHeredocBlocks } from './heredocs.ts'
 import {
   collectInlineCodeArguments,
-  collectStaticCodePathCandidates,
   isStaticCodeCommand,
+  readProgramStrings,
   staticCodeLanguage,
 } from './inline-code.ts'
+import { findLinkedFile } from './links.ts'
 import { expandEnvironmentVariables, extractPathCandidate } from './path-candidates.ts'
 import { collectProgramCommands } from './program-texts.ts'
 import { findPathBehindValue, listShellSpellings } from './shell-spellings.ts'
@@ -31,6 +33,9 @@ const WORD_READERS = /^(?:xargs|parallel|while|until|read|mapfile|readarray|eval
 /** Of a command whose words are text, patterns or programs. */
 const REDEFINITION =
   /\balias\s|(?<![\w-])(?:echo|printf|logger|[ef]?grep|rg|ripgrep|g?sed|[gmn]?awk|jq)\s*\(\s*\)|\bfunction\s/
+
+/** It may stand in one word with its program. */
+const PROGRAM_OPTION = /^(?:-e|--expression=)/
 
 function isReader(name: string): boolean {
   return isShellCommand(name) || isStaticCodeCommand(name) || WORD_READERS.test(name)
@@ -92,7 +97,7 @@ export class CommandReader {
       const owner = this.#split(before).at(-1)
       const followers = this.#split(after).filter(({ link }) => link === 'pipe')
       for (const { command } of [owner, ...followers].filter((segment) => segment !== undefined)) {
-        if (isStaticCodeCommand(command.name)) this.#readCode(body, command.name)
+        if (isStaticCodeCommand(command.name)) this.#readCode(body, command.name, 0)
         else if (isReader(command.name)) this.#readCommands(body, 0)
       }
       if (isExpanded) this.#readCommands(extractSubstitutions(body), 0)
@@ -124,7 +129,7 @@ export class CommandReader {
       if (link !== 'redirection') source = command.name
       const substitutions = extractSubstitutions(text)
       if (substitutions) this.#readCommands(substitutions, depth)
-      this.#readWords(words, isRead[index] === true, depth)
+      this.#readWords(words, isRead[index] === true, depth, link === 'redirection')
       if (command.name !== 'cd') continue
       // In a pipe or another shell it changes nothing here.
       const isOwn =
@@ -134,7 +139,7 @@ export class CommandReader {
     }
   }
 
-  #readWords(allWords: string[], isRead: boolean, depth: number): void {
+  #readWords(allWords: string[], isRead: boolean, depth: number, isTarget: boolean): void {
     let words = allWords
     let command = resolveEffectiveCommand(words)
     if (command.name === 'ssh') {
@@ -147,12 +152,15 @@ export class CommandReader {
       isReadText || this.#definesCommands ? new Set() : collectNonPathArgumentIndexes(words, command)
     const startsShell = command.name === 'eval' || words.some((word) => isShellCommand(path.basename(word)))
 
-    for (const code of attached) this.#readCode(code, command.name)
+    for (const code of attached) this.#readCode(code, command.name, depth)
     for (const [index, word] of words.entries()) {
       if (nonPathIndexes.has(index)) {
-        for (const text of collectProgramCommands(command.name, word)) this.#readNested(text, depth)
+        const program = word.replace(PROGRAM_OPTION, '')
+        for (const text of collectProgramCommands(command.name, program)) this.#readNested(text, depth)
       } else if (codeIndexes.has(index)) {
-        this.#readCode(word, command.name)
+        this.#readCode(word, command.name, depth)
+      } else if (index === command.index && !isTarget && this.#findLinkedFile(word) === 'program') {
+        this.#addCandidates(path.dirname(word))
       } else if (word) {
         this.#readWord(word, depth, startsShell)
       }
@@ -175,16 +183,22 @@ export class CommandReader {
     if (!mayHoldCommand || !/["'\s;&|<>]/.test(word)) return
     if (depth === MAX_DEPTH && mayBeCommand) this.#unreadableParts.add(word)
     this.#readNested(word, depth)
+    // Between double quotes these were escaped for the inner command.
+    if (/\\["$`]/.test(word)) this.#readNested(word.replace(/\\(["$`\\])/g, '$1'), depth)
   }
 
   #readNested(text: string, depth: number): void {
     if (depth < MAX_DEPTH) this.#readCommands(text, depth + 1)
   }
 
-  #readCode(code: string, interpreter: string): void {
+  #readCode(code: string, interpreter: string, depth: number): void {
     const language = staticCodeLanguage(interpreter)
-    const candidates = collectStaticCodePathCandidates(code, this.#platform, this.#env, language)
-    for (const candidate of candidates) this.#candidates.add(candidate)
+    const strings = readProgramStrings(code, this.#platform, this.#env, language)
+    for (const candidate of strings.paths) this.#addCandidate(candidate)
+    for (const name of strings.possiblePaths) {
+      if (this.#leadsElsewhere(`./${name}`) && existsSync(this.#getPlace(name))) this.#addCandidate(name)
+    }
+    for (const command of strings.commands) this.#readNested(command, depth)
   }
 
   /** Answers whether the word is a path as it is written. */
@@ -196,11 +210,33 @@ export class CommandReader {
     const [asWritten, ...others] = [word, ...spellings].map((spelling) => {
       const place = this.#join(spelling)
       if (this.#isDeniedName(place)) this.#candidates.add(place)
-      return extractPathCandidate(spelling, this.#platform, this.#env)
+      const candidate = extractPathCandidate(spelling, this.#platform, this.#env)
+      if (candidate === undefined && this.#leadsElsewhere(spelling)) this.#addCandidate(spelling)
+      return candidate
     })
     if (this.#platform === process.platform) others.push(...[word, ...spellings].map(findPathBehindValue))
     for (const candidate of [asWritten, ...others]) if (candidate !== undefined) this.#addCandidate(candidate)
     return asWritten !== undefined
+  }
+
+  /**
+   * A plain word may be a path too, which counts once it leads to another place than its text says. Links to programs
+   * don't: the Python of a project is one to the system's, which runs under its name as well.
+   */
+  #leadsElsewhere(word: string): boolean {
+    if (isPathTooLong(word)) return false
+    const climbs = /[\\/]\.\.(?:[\\/]|$)/.test(word) && !/\s/.test(word)
+    return climbs || this.#findLinkedFile(word) === 'other'
+  }
+
+  #findLinkedFile(word: string) {
+    if (this.#platform !== process.platform) return undefined
+    return findLinkedFile(this.#getPlace(), word)
+  }
+
+  #getPlace(name = ''): string {
+    const folder = this.#folder.replace(/^~(?=\/|$)/, () => this.#env.HOME ?? '~')
+    return path.resolve(this.#cwd, folder, name)
   }
 
   #addCandidate(candidate: string): void {
@@ -234,6 +270,7 @@ export class CommandReader {
 /** The variable of blanks parts words, and blanks within braces don't. */
 function joinValues(command: string): string {
   return command
+    .replace(/\$\(\s*pwd\s*\)|`\s*pwd\s*`/g, '$PWD')
     .replace(/\$(?:IFS\b|\{IFS\b(?:(?!\$\{IFS)[^}])*\})/g, ' ')
     .replace(/(?<=\$\{\w+:)[ \t]+/g, '0')
 }

@@ -1,3 +1,4 @@
+import { existsSync } from 'node:fs'
 import { extractPathCandidate, extractWholeStringPathCandidate } from './path-candidates.ts'
 import type { EffectiveCommand } from './shell-words.ts'
 
@@ -51,14 +52,44 @@ function getCodeOption(name: string): RegExp | undefined {
   return undefined
 }
 
-/** The paths in the order of the text. An unclosed string ends the search. */
-export function collectStaticCodePathCandidates(
+/** What the strings of a program stand for, in the order of the text. */
+export interface ProgramStrings {
+  paths: string[]
+  /** Relative ones that don't look like paths, or may be anything else. */
+  possiblePaths: string[]
+  /** Command lines that it hands to a shell. */
+  commands: string[]
+}
+
+export function readProgramStrings(
   code: string,
   platform: NodeJS.Platform,
   env: NodeJS.ProcessEnv,
   language: CodeLanguage,
-): string[] {
-  const candidates: string[] = []
+): ProgramStrings {
+  const paths: string[] = []
+  const possiblePaths: string[] = []
+  const commands: string[] = []
+  for (const { text, before, quote } of findStrings(code, language)) {
+    const extract = quote.length > 1 ? extractWholeStringPathCandidate : extractPathCandidate
+    const path = extract(text, platform, env)
+    const isPath = isUsedAsPath(before, language)
+    if (path !== undefined && (isPath || (KEPT_VALUE.test(before) && mayBeFile(path)))) paths.push(path)
+    else if (isPath || /^\/?\.\.\//.test(text)) possiblePaths.push(text.replace(/^\//, ''))
+    if (COMMAND_TEXT.test(before) || (quote === '`' && language === 'hash-comment')) commands.push(text)
+  }
+  return { paths, possiblePaths, commands }
+}
+
+interface StringLiteral {
+  text: string
+  /** As much of the code in front of it as tells what it is for. */
+  before: string
+  quote: string
+}
+
+/** An unclosed string ends the search. */
+function* findStrings(code: string, language: CodeLanguage): Generator<StringLiteral> {
   const isScript = language === 'javascript'
   let position = 0
   while (position < code.length) {
@@ -69,25 +100,17 @@ export function collectStaticCodePathCandidates(
       position = findEnd(code, '\n', position)
     } else if (/["'`]/.test(character)) {
       const isTriple = !isScript && character !== '`' && code.startsWith(character.repeat(3), position)
-      const start = position + (isTriple ? 3 : 1)
-      const end = isTriple
-        ? code.indexOf(character.repeat(3), start)
-        : findClosingQuote(code, character, start)
-      if (end < 0) break
-      const extract = isTriple ? extractWholeStringPathCandidate : extractPathCandidate
-      const candidate = extract(decodeStaticStringLiteral(code.slice(start, end)), platform, env)
-      if (
-        candidate !== undefined &&
-        isUsedAsPath(code.slice(Math.max(0, position - 180), position), language)
-      ) {
-        candidates.push(candidate)
-      }
-      position = end + (isTriple ? 3 : 1)
+      const quote = isTriple ? character.repeat(3) : character
+      const start = position + quote.length
+      const end = isTriple ? code.indexOf(quote, start) : findClosingQuote(code, character, start)
+      if (end < 0) return
+      const text = decodeStaticStringLiteral(code.slice(start, end))
+      yield { text, before: code.slice(Math.max(0, position - 180), position), quote }
+      position = end + quote.length
     } else {
       position++
     }
   }
-  return candidates
 }
 
 function findEnd(code: string, end: string, start: number): number {
@@ -147,6 +170,18 @@ export function decodeStaticStringLiteral(body: string): string {
     .replace(/\\([\\/'"`])/g, '$1')
 }
 
+/** A value that the program may use anywhere: of a variable, a named argument or a loop. */
+const KEPT_VALUE = /(?:(?<![=!<>])=|\b(?:in|of))\s*(?:[[(][^()[\]]*)?[rubf]{0,2}$/i
+
+/** Addresses on servers look like paths, too. */
+function mayBeFile(candidate: string): boolean {
+  return !candidate.startsWith('/') || (/^\/[^/]+\/./.test(candidate) && existsSync(candidate))
+}
+
+/** In front of a command line: the calls that start one, and the names that it is kept under. */
+const COMMAND_TEXT =
+  /\b(?:system|popen|getoutput|getstatusoutput|run|call|check_call|check_output|Popen|exec(?:File)?(?:Sync)?|spawn(?:Sync)?|create_subprocess_shell)\s*(?:\([^()]*)?$|(?:cmd|command)\s*=\s*[rubf]*$/i
+
 const FILE_METHODS = [
   ...['access', 'appendFile', 'chmod', 'chown', 'copyFile', 'cp', 'createReadStream', 'createWriteStream'],
   ...['exists', 'lstat', 'mkdir', 'mkdtemp', 'readFile', 'readdir', 'readlink', 'realpath', 'rename', 'rm'],
@@ -158,13 +193,17 @@ const JAVASCRIPT_FILE_CALL = new RegExp(
     String.raw`\bfs\s*\.\s*(?:open|opendir|${FILE_METHODS})(?:Sync)?`,
     String.raw`\brequire\s*\(\s*["'](?:node:)?fs["']\s*\)\s*\.\s*(?:open|opendir|${FILE_METHODS})(?:Sync)?`,
     String.raw`\b(?:${FILE_METHODS})(?:Sync)?`,
-    String.raw`\bprocess\s*\.\s*chdir|\bpath\s*\.\s*(?:resolve|join|normalize)`,
+    String.raw`\brequire|\bprocess\s*\.\s*chdir|\bpath\s*\.\s*(?:resolve|join|normalize)`,
   ].join('|')})\s*\([^()]*$`,
 )
 
 // Without a word boundary in front, so `urlopen` and other aliases count too.
 const PYTHON_OPEN_CALL = /(?:open|Path|PurePath|PosixPath|WindowsPath)\s*\(\s*[rubfRUBF]*$/
-const PYTHON_MODULE_CALL = /(?:os(?:\s*\.\s*path)?|pathlib|shutil|tempfile|subprocess)\s*\.\s*\w+\s*\([^()]*$/
+const PYTHON_MODULE_CALL =
+  /(?:os(?:\s*\.\s*path)?|pathlib|shutil|tempfile|subprocess|\b(?:io|glob|codecs|fileinput|linecache|sqlite3|zipfile|tarfile|runpy))\s*\.\s*\w+\s*\([^()]*$/
+/** Those of libraries for tables, and of Ruby. */
+const OTHER_READERS =
+  /\.\s*read_\w+\s*\(\s*[rubf]*$|\b(?:File|IO|Dir|FileUtils)\s*(?:\.\s*\w+\??\s*\(?|\[)[^()]*$/
 const PYTHON_REGEX_CALL =
   /\bre\s*\.\s*(?:compile|search|match|fullmatch|findall|finditer|split|subn?)\s*\(\s*[rubfRUBF]*$/
 const PYTHON_STRIP_CALL = /\.\s*[lr]?strip\s*\(\s*[rubfRUBF]*$/
@@ -177,6 +216,6 @@ function isUsedAsPath(before: string, language: CodeLanguage): boolean {
   return (
     !PYTHON_REGEX_CALL.test(before.slice(-80)) &&
     !PYTHON_STRIP_CALL.test(before.slice(-100)) &&
-    (PYTHON_OPEN_CALL.test(before) || PYTHON_MODULE_CALL.test(before))
+    (PYTHON_OPEN_CALL.test(before) || PYTHON_MODULE_CALL.test(before) || OTHER_READERS.test(before))
   )
 }

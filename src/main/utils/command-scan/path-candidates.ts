@@ -46,7 +46,7 @@ export function extractWholeStringPathCandidate(
 /** Empty for what is no local path: web addresses, files of other machines, names on certificates. */
 function readPathText(word: string, platform: NodeJS.Platform, env: NodeJS.ProcessEnv): string {
   const expanded = expandEnvironmentVariables(word.trim(), platform, env)
-  const isFileUrl = /^file:\/\//i.test(expanded)
+  const isFileUrl = /^file:\//i.test(expanded)
   if (!isFileUrl && (/^(?:https?|data):\/\//i.test(expanded) || isRemotePathSpec(expanded))) return ''
   const text = stripCodePunctuation(isFileUrl ? readFileUrl(expanded, platform) : expanded)
   return isX509DistinguishedName(text) ? '' : text
@@ -57,7 +57,7 @@ function readFileUrl(url: string, platform: NodeJS.Platform): string {
     const text = decodeURIComponent(url)
     return platform === 'win32'
       ? text.replace(/^file:\/\/\/?/i, '').replaceAll('/', '\\')
-      : text.replace(/^file:\/\/(?:localhost)?/i, '')
+      : text.replace(/^file:(?:\/\/[^/]*)?/i, '')
   } catch {
     return ''
   }

@@ -4,9 +4,9 @@ export function collectProgramCommands(commandName: string, program: string): st
   return pattern ? [...program.matchAll(pattern)].map((match) => match[1] ?? match[2] ?? '') : []
 }
 
-/** A string that is redirected, piped or started. */
+/** A string that is redirected, piped, started, or kept as a path. */
 const AWK_STRING =
-  /(?:[<>|]|\bsystem\s{0,9}\(?)\s{0,9}"((?:[^"\\\n]|\\.){0,4096})"|"((?:[^"\\\n]|\\.){0,4096})"\s{0,9}\|(?!\|)/g
+  /(?:[<>|]|(?<![=!<>~])=(?=\s{0,9}"\/[^"\s/]+\/[^"\s])|\bsystem\s{0,9}\(?)\s{0,9}"((?:[^"\\\n]|\\.){0,4096})"|"((?:[^"\\\n]|\\.){0,4096})"\s{0,9}\|(?!\|)/g
 
 /** What stands behind the commands that read, write and run. */
 const SED_FILE = /(?:^|[\s;{}\d$/!,])[rRwWe]\s+([^\n;}]+)|(?:^|[;{\n\d$])[rRwW](\/[^\n;}]+)/g

@@ -141,6 +141,7 @@ const SEARCH_OPTIONS_WITH_VALUE = [
   ...['-A', '-B', '-C', '-m', '--after-context', '--before-context', '--context', '--max-count'],
   ...['-g', '--glob', '-t', '--type', '-T', '--type-not'],
 ]
+const GIT_WITH_MESSAGE = /^(?:commit|merge|stash|tag)$/
 const DYNAMIC_EXPANSION = /\$[({[]|`/
 
 /** Positions of words that are text, a pattern or a program, whatever they look like. */
@@ -155,6 +156,13 @@ export function collectNonPathArgumentIndexes(
     if (words[first] === '-v') return indexes
     for (let index = first; index < words.length; index++) {
       if (!DYNAMIC_EXPANSION.test(words[index] ?? '')) indexes.add(index)
+    }
+    return indexes
+  }
+  if (command.name === 'git' && GIT_WITH_MESSAGE.test(words[first] ?? '')) {
+    for (let index = first + 2; index < words.length; index++) {
+      const isMessage = /^(?:-[a-z]*m|--message)$/.test(words[index - 1] ?? '')
+      if (isMessage && !DYNAMIC_EXPANSION.test(words[index] ?? '')) indexes.add(index)
     }
     return indexes
   }
@@ -180,7 +188,8 @@ export function collectNonPathArgumentIndexes(
       index++
     } else if ((isSearch && SEARCH_OPTIONS_WITH_VALUE.includes(word)) || (isAwk && word === '-F')) {
       indexes.add(++index)
-    } else if (word && !word.startsWith('-')) {
+    } else if (!word.startsWith('-') && !(word === '' && words[index - 1] === '-i')) {
+      // An empty one is a pattern as well, but behind `-i` it asks for no backup.
       if (!hasPattern) indexes.add(index)
       break
     }
