@@ -3,6 +3,7 @@ import { type PreviewServer, preview } from 'vite'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it } from 'vitest'
 import { findBrowser } from '#main/shell/window/find-browser.ts'
 import { playHost } from '#test/support/played-host.ts'
+import type { ModelConfig } from '#types/config.ts'
 import type { UIMessage } from '#types/ui-message.ts'
 
 // How a conversation is read: places, sizes and focus are only real in a browser.
@@ -26,10 +27,12 @@ beforeEach(async () => {
   page = await browser.newPage({ viewport: { width: 1200, height: 800 }, reducedMotion: 'reduce' })
   pageErrors = []
   page.on('pageerror', (error) => pageErrors.push(error))
-  await playHost(page, [
+  const agents = [
     { id: 'default', title: 'Korvane', messages: makeRounds(40) },
     { id: 'tab-1', title: 'Release notes', messages: makeRounds(1) },
-  ])
+  ]
+  const config = { apiKey: 'sk-test' } as ModelConfig
+  await playHost(page, agents, { 'model-config:get': { success: true, config } })
   await page.goto(server.resolvedUrls!.local[0]!)
   // The oldest message that is drawn at first.
   await page.getByText('Question 31', { exact: true }).waitFor({ state: 'attached' })
@@ -147,6 +150,11 @@ it('puts older messages above what is being read, and jumps to a turn far away',
   // The same turn is there when the window is opened again.
   await page.reload()
   await expect.poll(async () => (await target.boundingBox())?.y).toBeCloseTo(view!.y + 18, 0)
+
+  await page.getByRole('textbox', { disabled: false }).fill('What is new?')
+  await page.keyboard.press('Enter')
+  const newest = page.getByRole('button', { name: '第 41 轮：What is new?', exact: true })
+  await expect.poll(() => newest.getAttribute('aria-current')).toBe('step')
 })
 
 it('finds text while an answer streams in, and gives the focus back', async () => {

@@ -46,10 +46,8 @@ export function useConversationAnchors(
   useEffect(
     () =>
       scroll.moved.add((byUser) => {
-        if (byUser) {
-          jumpedToId.current = undefined
-          setAwaitedId(undefined)
-        }
+        if (byUser) setAwaitedId(undefined)
+        if (byUser || scroll.isFollowing) jumpedToId.current = undefined
         setReadId(jumpedToId.current ?? findReadAnchor(scroll))
       }),
     [scroll],
@@ -58,8 +56,6 @@ export function useConversationAnchors(
   const jumpToAnchor = useStableCallback((anchorId: string) => {
     const index = messages.findIndex(({ id }) => id === anchorId)
     if (index < 0) return
-    jumpedToId.current = anchorId
-    setReadId(anchorId)
     setAwaitedId(anchorId)
     showMessages(messages.length - index)
   })
@@ -70,11 +66,14 @@ export function useConversationAnchors(
     if (target || !anchors.some(({ id }) => id === awaitedId)) setAwaitedId(undefined)
     if (!target) return
     scroll.showAtTop(target, JUMP_DISTANCE)
+    jumpedToId.current = awaitedId
+    setReadId(awaitedId)
     if (matchMedia('(prefers-reduced-motion: reduce)').matches) return
     target.animate({ backgroundColor: ['var(--accent-soft)', 'transparent'] }, ARRIVAL)
   }, [scroll, awaitedId, displayedMessages])
 
-  const activeAnchorId = anchors.some(({ id }) => id === readId) ? readId : anchors.at(-1)?.id
+  const shownId = awaitedId ?? readId
+  const activeAnchorId = anchors.some(({ id }) => id === shownId) ? shownId : anchors.at(-1)?.id
   return { anchors, activeAnchorId, jumpToAnchor }
 }
 

@@ -38,6 +38,7 @@ export class ConversationScroll {
   readonly attach = (container: HTMLElement | null): (() => void) | undefined => {
     if (!container) return undefined
     this.#container = container
+    this.#setFollowing(this.#isFollowing)
     const followUser = () => {
       container.toggleAttribute('data-scrolled', container.scrollTop > 0)
       this.#followUser(container)
@@ -55,7 +56,7 @@ export class ConversationScroll {
 
   /** Shows the newest text, and what comes after it. */
   follow(): void {
-    this.#isFollowing = true
+    this.#setFollowing(true)
     if (this.#container && !this.isPinned) this.#moveTo(this.#container, this.#container.scrollHeight)
   }
 
@@ -63,7 +64,7 @@ export class ConversationScroll {
   showAtTop(element: HTMLElement, distance: number): void {
     const container = this.#container
     if (!container) return
-    this.#isFollowing = false
+    this.#setFollowing(false)
     this.#moveTo(container, container.scrollTop + this.getOffset(element) - distance)
   }
 
@@ -71,7 +72,7 @@ export class ConversationScroll {
   showInMiddle(target: Range): void {
     const container = this.#container
     if (!container) return
-    this.#isFollowing = false
+    this.#setFollowing(false)
     const { top, height } = target.getBoundingClientRect()
     const middle = top + height / 2 - container.getBoundingClientRect().top
     const behavior = matchMedia('(prefers-reduced-motion: reduce)').matches ? 'instant' : 'smooth'
@@ -114,6 +115,12 @@ export class ConversationScroll {
     return target instanceof Node && this.#container?.contains(target) === true
   }
 
+  #setFollowing(isFollowing: boolean): void {
+    this.#isFollowing = isFollowing
+    // The browser keeps what is read in its place. Here that would look as if the user had scrolled.
+    if (this.#container) this.#container.style.overflowAnchor = isFollowing ? 'none' : 'auto'
+  }
+
   #moveTo(container: HTMLElement, top: number): void {
     container.scrollTop = top
     // As the browser has rounded and limited it.
@@ -132,7 +139,7 @@ export class ConversationScroll {
     // A text that has become shorter takes the view along to its new end.
     const height = container.scrollHeight
     const hasShrunk = height < this.#height && top + container.clientHeight >= height - 1
-    if (top < this.#top && !isAtEnd && !hasShrunk) this.#isFollowing = false
+    if (top < this.#top && !isAtEnd && !hasShrunk) this.#setFollowing(false)
     this.#top = top
     this.moved.call(true)
 
