@@ -39,3 +39,28 @@ test('a new user enters a model, sees that it answers, and works with it', async
   await page.getByText('你好，新用户。').waitFor()
   expect(await korvane.end('SIGTERM')).toBe(0)
 })
+
+test('a shortcut is found, changed and used by keyboard alone', async () => {
+  await using home = createKorvaneHome()
+  const page = await (await home.start()).page()
+  const { keyboard } = page
+  const press = async (...keys: string[]) => {
+    for (const key of keys) await keyboard.press(key)
+  }
+  const focused = page.locator(':focus')
+  await expect.poll(() => focused.getAttribute('aria-label')).toBe('消息')
+  await press('Control+k')
+  await keyboard.type('shortcuts')
+  await press('Enter')
+
+  const createAgent = page.getByRole('row', { name: '新建智能体' })
+  await createAgent.getByRole('button', { name: '修改' }).focus()
+  await press('Enter', 'Control+f', 'Tab', 'Enter')
+  await page.getByText('Ctrl+F 已由“搜索对话”使用').waitFor()
+  await press('Shift+Tab', 'Enter')
+  await page.getByText('冲突键已替换并保存').waitFor()
+  await expect.poll(() => focused.textContent()).toBe('修改')
+
+  await press('Escape', 'Control+f')
+  await page.getByRole('treeitem').nth(1).waitFor()
+})

@@ -1,7 +1,8 @@
 import { Search } from 'lucide-react'
-import { useState, useSyncExternalStore } from 'react'
+import { type KeyboardEvent, useState, useSyncExternalStore } from 'react'
 import { Icon } from '#renderer/components/icons/Icon.tsx'
 import { Empty } from '#renderer/components/ui/Empty.tsx'
+import { useFocusTrap } from '#renderer/components/ui/use-focus-trap.ts'
 import { formatKeyCombo } from '#renderer/shortcuts/key-combo.ts'
 import type { CommandBinding, KeybindingStore } from '#renderer/shortcuts/keybinding-store.ts'
 import { getCommand, getCommandTitle } from '#renderer/shortcuts/shortcut-commands.ts'
@@ -69,8 +70,15 @@ export function ShortcutSettings() {
       () => setMessage(text('reset_failed')),
     )
 
+  const endCaptureByKey = (event: KeyboardEvent) => {
+    if (!capture || event.key !== 'Escape') return
+    event.preventDefault()
+    event.stopPropagation()
+    endCapture()
+  }
+
   return (
-    <section className="shortcut-settings" aria-label={text('aria_label')}>
+    <section className="shortcut-settings" aria-label={text('aria_label')} onKeyDown={endCaptureByKey}>
       <h2>{translate('settings.shortcuts')}</h2>
       <p>{text(isEditable ? 'description_editable' : 'description_readonly')}</p>
       <div className="tools">
@@ -124,26 +132,34 @@ export function ShortcutSettings() {
           <div className="notice">
             <span className="grow">{message}</span>
             {pending && (
-              <>
-                <button type="button" className="btn sm" onClick={replaceConflict}>
-                  {text('replace_conflict')}
-                </button>
-                <button
-                  type="button"
-                  className="btn quiet sm"
-                  onClick={() => {
-                    setPending(undefined)
-                    setMessage('')
-                  }}
-                >
-                  {text('cancel')}
-                </button>
-              </>
+              <ConflictChoice
+                onReplace={replaceConflict}
+                onCancel={() => {
+                  setPending(undefined)
+                  setMessage('')
+                }}
+              />
             )}
           </div>
         )}
       </div>
     </section>
+  )
+}
+
+/** Takes the focus, since it lies far from the row that it is about, and gives it back. */
+function ConflictChoice({ onReplace, onCancel }: { onReplace: () => void; onCancel: () => void }) {
+  const trap = useFocusTrap<HTMLDivElement>()
+  return (
+    <div {...trap}>
+      <button type="button" className="btn sm" onClick={onReplace}>
+        {text('replace_conflict')}
+      </button>
+      {/* biome-ignore lint/a11y/noAutofocus: a held Enter must not take the key from the other command. */}
+      <button type="button" autoFocus className="btn quiet sm" onClick={onCancel}>
+        {text('cancel')}
+      </button>
+    </div>
   )
 }
 

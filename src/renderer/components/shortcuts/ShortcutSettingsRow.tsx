@@ -1,4 +1,4 @@
-import type { KeyboardEvent } from 'react'
+import { type KeyboardEvent, useEffect, useRef } from 'react'
 import { formatKeyCombo, keyComboFromEvent } from '#renderer/shortcuts/key-combo.ts'
 import type { CommandBinding } from '#renderer/shortcuts/keybinding-store.ts'
 import { useShortcuts } from '#renderer/shortcuts/use-shortcuts.ts'
@@ -38,11 +38,22 @@ export function ShortcutSettingsRow({
   const scopeKey = `shortcut.scope.${binding.scope}`
   const scope = translate(scopeKey)
 
+  const edit = useRef<HTMLButtonElement>(null)
+  const isCapturing = capture !== undefined
+  useEffect(() => {
+    if (!isCapturing) return
+    return () => {
+      // What had the focus has gone with the capture.
+      if (document.activeElement === document.body) edit.current?.focus()
+    }
+  }, [isCapturing])
+
   const record = (event: KeyboardEvent) => {
+    const pressed = keyComboFromEvent(event.nativeEvent, os)
+    // These lead on to the buttons or end the capture, as everywhere.
+    if (pressed === 'Tab' || pressed === 'Shift+Tab' || event.key === 'Escape') return
     event.preventDefault()
     event.stopPropagation()
-    if (event.key === 'Escape') return onCapture(undefined)
-    const pressed = keyComboFromEvent(event.nativeEvent, os)
     if (!pressed || !capture) return
     const isAllowed = /^(Mod|Ctrl|Meta|Alt)\+|^F([1-9]|1[0-2])$/.test(pressed)
     onCapture(isAllowed ? { ...capture, keys: pressed } : capture, isAllowed ? '' : text('modifier_required'))
@@ -86,7 +97,13 @@ export function ShortcutSettingsRow({
           </>
         ) : (
           <>
-            <button type="button" className="btn quiet sm" disabled={!canChange} onClick={begin('replace')}>
+            <button
+              ref={edit}
+              type="button"
+              className="btn quiet sm"
+              disabled={!canChange}
+              onClick={begin('replace')}
+            >
               {text('modify')}
             </button>
             <button type="button" className="btn quiet sm" disabled={!canChange} onClick={begin('add')}>
