@@ -162,7 +162,7 @@ export const MessageInput = memo(function MessageInput({
     if (isComposing(event)) return
     if (key === 'Backspace' || key === 'Delete') {
       const { value, selectionStart, selectionEnd } = currentTarget
-      const edit = deleteMentionToken(value, selectionStart, selectionEnd, key)
+      const edit = deleteMentionToken(value, selectionStart, selectionEnd, key, suggestions.agentTitles)
       if (!edit) return
       event.preventDefault()
       writing.apply(edit)

@@ -64,8 +64,10 @@ it.each([
   ['@附|件12@', 'Delete', '|'],
   ['plain| #', 'Backspace', undefined],
   ['#|', 'Backspace', undefined],
+  ['C# and F#|', 'Backspace', undefined],
+  ['ask #C##|', 'Backspace', 'ask|'],
 ] as const)('“%s” and %s give “%s”', (marked, key, expected) => {
   const { text, start, end } = readCaret(marked)
-  const edit = deleteMentionToken(text, start, end, key)
+  const edit = deleteMentionToken(text, start, end, key, [...AGENTS, 'a', 'b'])
   expect(edit && `${edit.content.slice(0, edit.caret)}|${edit.content.slice(edit.caret)}`).toBe(expected)
 })

@@ -3,13 +3,6 @@ import type { TextEdit } from '#renderer/state/text-edit.ts'
 // A token is plain text of the message: `#agent#`, `$skill$`, or `@附件1@` for the first attachment. The agent reads
 // it as it stands.
 
-export interface MentionToken {
-  type: 'agent' | 'skill' | 'attachment'
-  value: string
-  start: number
-  end: number
-}
-
 /** What is being written behind a character that opens a list. */
 export interface MentionQuery {
   /** Where that character stands. */
@@ -24,17 +17,6 @@ export interface TextRange {
 
 const ATTACHMENT = /@附件\d+@/g
 const SKILL = /\$[^$\s]+\$/g
-/** The form of tokens. It doesn't know which agents, skills and attachments there are. */
-export const MENTION_TOKEN_PATTERN = new RegExp(`#[^#\\r\\n]+#|${ATTACHMENT.source}|${SKILL.source}`, 'g')
-
-export function parseMentionTokens(text: string): MentionToken[] {
-  return [...text.matchAll(MENTION_TOKEN_PATTERN)].map(({ 0: value, index }) => ({
-    type: value[0] === '#' ? 'agent' : value[0] === '$' ? 'skill' : 'attachment',
-    value,
-    start: index,
-    end: index + value.length,
-  }))
-}
 
 /** Tokens of agents that there are. Their titles may contain `#`, and the longest one wins. */
 export function findAgentTokenRanges(text: string, agentNames: readonly string[]): TextRange[] {
@@ -108,12 +90,13 @@ export function detectAtMentionQuery(
   return queryAt(text, lineStart + position, caret)
 }
 
-/** Backspace and Delete take a token as a whole. Answers nothing when the key touches none. */
+/** Backspace and Delete take as a whole what names something. Answers nothing when the key touches none of it. */
 export function deleteMentionToken(
   text: string,
   selectionStart: number,
   selectionEnd: number,
   key: 'Backspace' | 'Delete',
+  agentNames: readonly string[],
 ): TextEdit | undefined {
   const isTouched = ({ start, end }: TextRange) => {
     if (selectionStart < selectionEnd) return start < selectionEnd && end > selectionStart
@@ -121,7 +104,7 @@ export function deleteMentionToken(
       ? start < selectionStart && selectionStart <= end
       : start <= selectionStart && selectionStart < end
   }
-  const tokens = parseMentionTokens(text).filter(isTouched)
+  const tokens = findMentionRanges(text, agentNames).filter(isTouched)
   if (tokens.length === 0) return
   const { start, end } = expandRangeOverSpace(
     text,
