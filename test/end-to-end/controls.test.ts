@@ -51,6 +51,10 @@ it('a list of choices opens where there is room, and works by keyboard alone', a
   await page.keyboard.press('Enter')
   expect(await select.textContent()).toBe('Responses')
   expect(await focusedName()).toBe('API')
+  await page.keyboard.press('Enter')
+  await page.keyboard.press('Tab')
+  expect(await page.getByRole('listbox').count()).toBe(0)
+  expect(await focusedName()).toBe('API')
 
   await page.setViewportSize({ width: 1000, height: 420 })
   await select.click()

@@ -124,7 +124,13 @@ export function QuickSelect({
             tabIndex={-1}
             aria-label={ariaLabel}
             className="menu quick-select-list"
-            onKeyDown={moveFocus}
+            onKeyDown={(event) => {
+              moveFocus(event)
+              if (event.key !== 'Tab') return
+              // The list lies at the end of the page: what follows it isn't what follows the control.
+              event.preventDefault()
+              close()
+            }}
           >
             {options.map((option) => (
               <button
