@@ -34,7 +34,6 @@ test('agents are made, named, put into a group, copied and closed, and stay wher
     await row(page, title).click({ button: 'right' })
     await page.getByRole('menuitem', { name: '重命名' }).click()
     await page.getByPlaceholder('输入名称').waitFor()
-    await page.keyboard.press('Control+A')
     await page.keyboard.type(name)
     await page.keyboard.press('Enter')
     await row(page, name).waitFor()

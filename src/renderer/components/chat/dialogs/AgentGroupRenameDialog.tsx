@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { renameAgentGroup } from '#renderer/components/chat/sidebar/group-changes.ts'
 import type { AgentArrangement } from '#renderer/components/chat/sidebar/use-agent-tab-groups.ts'
+import { selectText } from '#renderer/components/ui/select-text.ts'
 import { useLanguage } from '#renderer/text/use-language.ts'
 import type { AgentTabGroup } from '#types/agent-tab-groups.ts'
 import { SettingDialog } from './SettingDialog.tsx'
@@ -33,6 +34,7 @@ export function AgentGroupRenameDialog({ group, arrangement, onClose }: AgentGro
       <input
         // biome-ignore lint/a11y/noAutofocus: the dialog is opened to type into it.
         autoFocus
+        ref={selectText}
         className="input"
         aria-label={texts.title}
         value={name}

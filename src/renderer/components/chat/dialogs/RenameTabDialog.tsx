@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { ApiClient } from '#renderer/client/api-client.ts'
+import { selectText } from '#renderer/components/ui/select-text.ts'
 import type { AgentTab } from '#renderer/state/agent-tab.ts'
 import { useLanguage } from '#renderer/text/use-language.ts'
 import {
@@ -38,6 +39,7 @@ export function RenameTabDialog({ tab, onClose }: { tab: AgentTab; onClose: () =
         <input
           // biome-ignore lint/a11y/noAutofocus: the dialog has been opened to type here.
           autoFocus
+          ref={selectText}
           aria-label={texts.placeholder}
           placeholder={texts.placeholder}
           data-shortcut-owner="renameInput"
