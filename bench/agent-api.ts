@@ -48,7 +48,7 @@ async function measure(): Promise<void> {
     SystemConfigStore.getInstance().saveModelConfigProfiles([profile])
     const gateway = new Gateway(new PageEvents())
     startAgentApiServer(gateway)
-    while (!gateway.getSessionManager() || !getAgentApiInfo().running) await sleep(10)
+    while (!getAgentApiInfo().running) await sleep(10)
     const { baseUrl, token } = getAgentApiInfo()
     const api = new OpenAI({ baseURL: `${baseUrl}/v1`, apiKey: token })
     const model = new OpenAI({ baseURL: `${url}/v1`, apiKey: 'key' })

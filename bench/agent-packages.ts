@@ -60,7 +60,6 @@ async function measure<Answer extends { success: boolean }>(
 async function startGateway(): Promise<Gateway> {
   const gateway = new Gateway(new PageEvents())
   setGlobalGatewayInstance(gateway)
-  while (!gateway.getSessionManager()) await delay(10)
   return gateway
 }
 
@@ -69,7 +68,7 @@ async function prepare(home: string): Promise<void> {
   const project = path.join(home, 'project')
   writeProject(project)
   const { id } = await gateway.createTab({ title: TITLE, boundFolder: project })
-  const history = gateway.getSessionManager()!.getSessionFilePath(id)
+  const history = gateway.getSessionManager().getSessionFilePath(id)
   await mkdir(history, { recursive: true })
   await writeHistory(history, createRounds(project))
   await gateway.destroyAsync()

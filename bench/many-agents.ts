@@ -53,13 +53,12 @@ async function measure(): Promise<void> {
     const model = { baseUrl: `${url}/v1`, modelId: 'bench', apiKey: 'key' }
     SystemConfigStore.getInstance().saveModelConfigProfiles([{ ...provider, ...model }])
     const gateway = new Gateway(new PageEvents())
-    while (!gateway.getSessionManager()) await sleep(10)
     const tabIds: string[] = []
     for (let agent = 0; agent < AGENTS; agent++)
       tabIds.push((await gateway.createTab({ title: `${agent}` })).id)
     const reader = (await gateway.createTab({ title: 'History' })).id
     await gateway
-      .getSessionManager()!
+      .getSessionManager()
       .appendMessages(reader, Array.from({ length: HISTORY_ROUNDS }, createRound).flat())
 
     // Agents are built with their first message, which isn't measured.

@@ -17,9 +17,6 @@ export async function startGateway(script: ScriptedAnswer[]) {
   const sent = vi.spyOn(pageEvents, 'send').mockReturnValue(true)
   const gateway = new Gateway(pageEvents)
   setGlobalGatewayInstance(gateway)
-  await vi.waitFor(() => {
-    if (!gateway.getSessionManager()) throw new Error('The histories are not open yet.')
-  })
   return {
     server,
     gateway,

@@ -65,11 +65,7 @@ export interface TabRegistry {
   updateTabTitle(tabId: string, title: string, groupName?: string): void
   /** Takes over another agent's folders, work prompt and access. */
   copyCloneContextConfig(sourceTabId: string, targetTabId: string): void
-  loadTabHistory(
-    tabId: string,
-    isActiveTab?: boolean,
-    forceRefresh?: boolean,
-  ): Promise<UIMessage[] | undefined>
+  loadTabHistory(tabId: string, isActiveTab?: boolean, forceRefresh?: boolean): Promise<UIMessage[]>
 }
 
 /** The conversation histories, as those need them who reach them through the gateway. */
@@ -125,8 +121,7 @@ export interface Gateway {
   /** Runs a chat command such as `new` on the tab and answers its text. */
   executeSystemCommand(command: string, argument: string | undefined, tabId: string): Promise<string>
 
-  /** Nothing while the history store isn't open. */
-  getSessionManager(): ConversationHistories | undefined
+  getSessionManager(): ConversationHistories
   getTabManager(): TabRegistry
   getAllTabs(): AgentTab[]
   createTab(options?: CreateTabOptions): Promise<AgentTab>

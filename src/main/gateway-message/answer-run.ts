@@ -126,7 +126,8 @@ export class AnswerRun {
     if (!sessionId.startsWith('task-tab-')) this.#sessions = this.#services.host.getSessionManager()
     if (!this.#sessions || this.#turn.isDiscarded) return question
 
-    const { roundN } = await this.#sessions.saveUserMessage(sessionId, question, sentAt, userMessageId)
+    const saving = this.#sessions.saveUserMessage(sessionId, question, sentAt, userMessageId)
+    const { roundN } = await saving.catch(reportUnsaved)
     this.roundN = roundN
     if (roundN !== undefined && userMessageId) {
       const metadata = { messageId: userMessageId, content: '', metadataOnly: true, sessionId, roundN }
@@ -262,8 +263,13 @@ export class AnswerRun {
     if (!this.#sessions || this.#turn.isDiscarded || this.#isAnswerSaved) return false
     const { messageId: id, roundN } = this
     const record = { id, ...facts, sentAt: this.#request.sentAt, stopReason, roundN }
-    await this.#sessions.saveAssistantMessage(this.#turn.tabId, text, record)
+    await this.#sessions.saveAssistantMessage(this.#turn.tabId, text, record).catch(reportUnsaved)
     this.#isAnswerSaved = true
     return true
   }
+}
+
+/** A full disk would else look like a fault of the model. */
+function reportUnsaved(error: unknown): never {
+  throw new Error(`保存消息失败: ${getErrorMessage(error)}`, { cause: error })
 }

@@ -314,7 +314,7 @@ describe('failures', () => {
     await handler.handleSendMessage('1', 'tab-1')
     vi.spyOn(sessions, 'saveUserMessage').mockRejectedValueOnce(new Error('磁盘已满'))
     await handler.handleSendMessage('2', 'tab-1')
-    expect(errors()).toEqual(['磁盘已满'])
+    expect(errors()).toEqual(['保存消息失败: 磁盘已满'])
     expect(countRequests()).toEqual([1, 1])
   })
 

@@ -18,12 +18,6 @@ test.each([
   expect([found[0]?.id, found.at(-1)?.id]).toEqual([first, last])
 })
 
-test('before the histories are open, a page is empty and a download fails', async () => {
-  const service = new GatewayService({ getSessionManager: () => undefined } as unknown as Gateway)
-  expect(await service.getMessages('tab', { limit: 1 })).toEqual([])
-  await expect(service.streamMessages('tab', {} as never)).rejects.toThrow('SessionManager 未初始化')
-})
-
 test('arguments reach the gateway in its own order', async () => {
   const gateway = { handleSendMessage: vi.fn(), createTab: vi.fn() }
   const service = new GatewayService(gateway as unknown as Gateway)

@@ -3,13 +3,9 @@ import type { CreateTabOptions, SendMessageOptions } from '#main/base/gateway.ts
 import { SystemConfigStore } from '#main/database/system-config-store.ts'
 import type { Gateway } from '#main/gateway/gateway.ts'
 import type { HistoryOutput } from '#main/session/session-store.ts'
-import { getErrorMessage } from '#shared/utils/errors.ts'
-import { createLogger } from '#shared/utils/logger.ts'
 import type { AgentTab } from '#types/agent-tab.ts'
 import type { ModelConfig } from '#types/config.ts'
 import type { UIMessage } from '#types/ui-message.ts'
-
-const logger = createLogger('GatewayService')
 
 /** What the transports other than the window use of the gateway, in the shapes that suit them. It keeps nothing itself. */
 export class GatewayService {
@@ -81,27 +77,20 @@ export class GatewayService {
     return this.gateway.getDirectToolSummaries(tabId)
   }
 
-  /** The newest messages, or those right before the one whose id is given. Empty on any failure. */
+  /** The newest messages, or those right before the one whose id is given. */
   async getMessages(
     tabId: string,
     { limit, before }: { limit: number; before?: string },
   ): Promise<UIMessage[]> {
-    try {
-      const messages = (await this.gateway.getSessionManager()?.loadUIMessages(tabId)) ?? []
-      const end = before ? messages.findIndex(({ id }) => id === before) : -1
-      const earlier = end < 0 ? messages : messages.slice(0, end)
-      return limit < 1 ? [] : earlier.slice(-limit)
-    } catch (error) {
-      logger.error('获取消息历史失败:', getErrorMessage(error))
-      return []
-    }
+    const messages = await this.gateway.getSessionManager().loadUIMessages(tabId)
+    const end = before ? messages.findIndex(({ id }) => id === before) : -1
+    const earlier = end < 0 ? messages : messages.slice(0, end)
+    return limit < 1 ? [] : earlier.slice(-limit)
   }
 
   /** Writes the whole history without holding it in memory. Answers the number of its messages. */
-  async streamMessages(tabId: string, output: HistoryOutput): Promise<number> {
-    const sessions = this.gateway.getSessionManager()
-    if (!sessions) throw new Error('SessionManager 未初始化')
-    return await sessions.streamMessages(tabId, output)
+  streamMessages(tabId: string, output: HistoryOutput): Promise<number> {
+    return this.gateway.getSessionManager().streamMessages(tabId, output)
   }
 
   getConfig() {

@@ -12,7 +12,7 @@ import { skipWaits } from '#test/support/skip-waits.ts'
 import { GatewayTabManager } from './gateway-tab-manager.ts'
 
 const home = provideTemporaryHome()
-let sessions: SessionManager | undefined
+let sessions: SessionManager
 let destroySessionRuntime: ReturnType<typeof vi.fn<TabManagerHost['destroySessionRuntime']>>
 let events: [name: string, data: unknown][]
 
@@ -197,7 +197,7 @@ test('a copy stands behind its source, with its settings, history and memory', a
   await manager.createTab({ title: 'First' })
   SystemConfigStore.getInstance().updateTabFastMode(source.id, true)
   writeFileSync(getMemoryFilePath(source.id), 'likes tea')
-  await sessions?.saveUserMessage(source.id, 'Hello')
+  await sessions.saveUserMessage(source.id, 'Hello')
 
   events = []
   const copy = await manager.duplicateTab(source.id)
@@ -244,7 +244,7 @@ describe('closing', () => {
   test('removes the tab with all that belonged to it', async () => {
     const manager = start()
     const tab = await manager.createTab()
-    await sessions?.saveUserMessage(tab.id, 'Hello')
+    await sessions.saveUserMessage(tab.id, 'Hello')
     const memory = getMemoryFilePath(tab.id)
     expect(existsSync(memory)).toBe(true)
     const findTab = vi.fn(manager.getTab.bind(manager))
@@ -262,7 +262,7 @@ describe('closing', () => {
 
     expect(destroySessionRuntime).toHaveBeenCalledWith(tab.id)
     expect([manager.getTab(tab.id), row(tab.id)]).toEqual([undefined, null])
-    expect(await sessions?.sessionExists(tab.id)).toBe(false)
+    expect(await sessions.sessionExists(tab.id)).toBe(false)
     expect(existsSync(memory)).toBe(false)
     expect(events.at(-1)).toEqual(['tab:updated', { tabId: tab.id, title: 'Korvane 2', deleted: true }])
     await expect(manager.closeTab(tab.id)).rejects.toThrow('窗口不存在')
@@ -293,7 +293,7 @@ test('only the conversations of the latest tabs stay in memory', async () => {
   for (const name of ['a', 'b', 'c', 'd']) {
     const tab = manager.getOrCreateTaskTab(name, name)
     tabs.push(tab)
-    await sessions?.saveUserMessage(tab.id, name)
+    await sessions.saveUserMessage(tab.id, name)
     await manager.loadTabHistory(tab.id, true)
   }
   expect(tabs.map(({ messages, messagesLoaded }) => [messages.length, messagesLoaded])).toEqual([
@@ -304,13 +304,14 @@ test('only the conversations of the latest tabs stay in memory', async () => {
   ])
 })
 
-test('the page leaves its loading state even without a history store', async () => {
-  sessions = undefined
-  vi.spyOn(console, 'warn').mockReturnValue()
+test('the page leaves its loading state even where the histories can not be read', async () => {
+  const file = path.join(home.folder, 'file')
+  writeFileSync(file, '')
+  sessions = new SessionManager(path.join(file, 'sessions'))
   const manager = start()
   const empty = ['tab:history-loaded', { tabId: 'default', messages: [], forceRefresh: false }]
   await vi.waitFor(() => expect(events).toEqual([empty]))
-  expect(await manager.loadTabHistory('default')).toBeUndefined()
+  expect(await manager.loadTabHistory('default')).toEqual([])
   await manager.checkAndSendWelcomeMessage()
-  expect(events).toEqual([empty, empty])
+  expect(events).toEqual([empty, empty, empty])
 })

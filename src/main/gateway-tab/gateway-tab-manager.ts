@@ -227,7 +227,7 @@ export class GatewayTabManager implements TabRegistry {
   }
 
   async #copyConversation(source: AgentTab, tab: AgentTab): Promise<void> {
-    await this.#host.getSessionManager()?.copySession(source.id, tab.id)
+    await this.#host.getSessionManager().copySession(source.id, tab.id)
     // A tab without a memory of its own uses that of the main tab.
     if (!rows.getTabConfig(this.#db, source.id)?.memoryFile || !tab.memoryFile) return
     if (existsSync(getMemoryFilePath(source.id))) await copyMemory(source.id, tab.memoryFile)
@@ -342,7 +342,7 @@ export class GatewayTabManager implements TabRegistry {
     }
     if (tab.memoryFile) await deleteTabMemoryFile(tabId, tab.memoryFile)
     try {
-      await this.#host.getSessionManager()?.clearSession(tabId)
+      await this.#host.getSessionManager().clearSession(tabId)
       logger.info(`🗑️ 已清空 Tab session 文件: ${tabId}`)
     } catch (error) {
       logger.error('❌ 清空 Tab session 文件失败:', error)

@@ -11,7 +11,7 @@ import type { UIMessage } from '#types/ui-message.ts'
 /** For `GatewayTabManager`. */
 export interface TabManagerHost {
   readonly pageEvents: PageEvents
-  getSessionManager(): ConversationHistories | undefined
+  getSessionManager(): ConversationHistories
   /** What the history doesn't have yet. */
   getRunningAnswer(tabId: string): UIMessage | undefined
   destroySessionRuntime(tabId: string): Promise<void>
@@ -25,7 +25,7 @@ export interface MessageHandlerHost {
   readonly emitter: Pick<EventEmitter<GatewayEvents>, 'emit'>
   /** None before a desktop window was bound. */
   readonly taskCompletionNotifier: TaskCompletionNotifier | undefined
-  getSessionManager(): ConversationHistories | undefined
+  getSessionManager(): ConversationHistories
 
   /** Fails when no model is configured. */
   getOrCreateRuntime(tabId: string): AgentRuntime

@@ -1,4 +1,5 @@
-import { existsSync } from 'node:fs'
+import { existsSync, rmSync, writeFileSync } from 'node:fs'
+import path from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { setGlobalGatewayInstance } from '#main/base/gateway-slot.ts'
 import { SystemConfigStore } from '#main/database/system-config-store.ts'
@@ -47,11 +48,10 @@ async function startGateway(script: ScriptedAnswer[]) {
   gateway = new Gateway(pageEvents)
   setGlobalGatewayInstance(gateway)
   const current = gateway
-  await vi.waitFor(() => expect(current.getSessionManager()).toBeDefined())
   const getEvents = (name: string) =>
     sent.mock.calls.filter(([event]) => event === name).map(([, data]) => data)
   const getSaved = async (tabId = 'default') =>
-    (await current.getSessionManager()!.loadRecentMessages(tabId)).map(({ content }) => content)
+    (await current.getSessionManager().loadRecentMessages(tabId)).map(({ content }) => content)
   const untilRequested = (count: number) => vi.waitFor(() => expect(server.requests).toHaveLength(count))
   return { server, gateway: current, getEvents, getSaved, untilRequested }
 }
@@ -87,7 +87,7 @@ test('what is gone when a run ends is not brought back by its answer', async () 
   const tab = await gateway.createTab({ title: '短命' })
   const closed = gateway.handleSendMessage('五', tab.id)
   await untilRequested(4)
-  const folder = gateway.getSessionManager()!.getSessionFilePath(tab.id)
+  const folder = gateway.getSessionManager().getSessionFilePath(tab.id)
   expect(existsSync(folder)).toBe(true)
   const closing = gateway.closeTab(tab.id)
   await expect(gateway.handleSendMessage('六', tab.id)).rejects.toThrow('窗口不存在')
@@ -158,6 +158,23 @@ test('a new model or tool never enters a running answer', async () => {
   expect(gateway.getOrCreateRuntime('default')).not.toBe(runtime)
   await gateway.handleSendMessage('四')
   expect(models()).toEqual(['m', 'n', 'n', 'o'])
+})
+
+test('where the histories have no folder, messages say so until it is back', async () => {
+  const { server, gateway, getEvents, getSaved } = await startGateway([['好']])
+  await using _server = server
+  const store = SystemConfigStore.getInstance()
+  const drive = path.join(store.getWorkspaceSettings().sessionDir, 'drive')
+  writeFileSync(drive, '')
+  store.saveWorkspaceSettings({ ...store.getWorkspaceSettings(), sessionDir: path.join(drive, 'sessions') })
+  await gateway.reloadWorkspaceConfig()
+  await gateway.handleSendMessage('一')
+  expect(getEvents('message:error')).toEqual([
+    { sessionId: 'default', error: expect.stringMatching(/^保存消息失败: ENOTDIR/) },
+  ])
+  rmSync(drive)
+  await gateway.handleSendMessage('二')
+  expect(await getSaved()).toEqual(['二', '好'])
 })
 
 test('no model: the message fails, and nothing is left of the try', async () => {

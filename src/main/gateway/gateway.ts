@@ -50,11 +50,11 @@ export class Gateway
   readonly #runtimes: RuntimePool
   readonly #reloads: ConfigurationReloads
   readonly #stopScheduler = startScheduler()
-  #sessionManager: SessionManager | undefined
+  #sessionManager = openHistories()
   /** Tabs of whose history a round is being deleted: they take no message meanwhile. */
   readonly #historyDeletions = new Set<string>()
 
-  /** Waits for nothing: histories and connectors come in the background. */
+  /** Waits for nothing: connectors come in the background. */
   constructor(pageEvents: PageEvents) {
     super()
     // Each run that somebody waits for has listeners of its own.
@@ -72,25 +72,12 @@ export class Gateway
       getRunningAnswer: (tabId) => this.getRunningAnswer(tabId),
       destroySessionRuntime: (tabId) => this.#discardTab(tabId),
     })
-    void this.#openHistories()
     restoreConnectors(this.#connectorManager)
     this.tabManager.createDefaultTab()
     this.tabManager.loadPersistentTabs()
     autoStartConnectors(this.#connectorManager).catch((error) =>
       logger.error('❌ 自动启动连接器失败:', getErrorMessage(error)),
     )
-  }
-
-  /** Never fails: without histories, agents answer all the same, and nothing is saved. */
-  async #openHistories(): Promise<void> {
-    try {
-      const sessions = new SessionManager(SystemConfigStore.getInstance().getWorkspaceSettings().sessionDir)
-      await sessions.initialize()
-      this.#sessionManager = sessions
-      logger.info('✅ SessionManager 已初始化')
-    } catch (error) {
-      logger.error('❌ 初始化 SessionManager 失败:', getErrorMessage(error))
-    }
   }
 
   /** Ends all running answers, once what they have said so far is saved. */
@@ -104,7 +91,7 @@ export class Gateway
     logger.info('Gateway 已异步销毁')
   }
 
-  getSessionManager(): SessionManager | undefined {
+  getSessionManager(): SessionManager {
     return this.#sessionManager
   }
 
@@ -138,13 +125,11 @@ export class Gateway
 
   async deleteMessageRound(tabId: string, roundN: number): Promise<number> {
     if (this.#historyDeletions.has(tabId)) throw new Error('历史消息正在删除，请稍后再试')
-    const sessions = this.#sessionManager
-    if (!sessions) throw new Error('SessionManager 未初始化')
     this.#historyDeletions.add(tabId)
     try {
       // First: an answer that ends meanwhile would bring a part of the round back.
       this.#messageHandler.discardRuns(tabId, roundN)
-      const deleted = await sessions.deleteRound(tabId, roundN)
+      const deleted = await this.#sessionManager.deleteRound(tabId, roundN)
       if (deleted > 0) {
         await this.resetSessionRuntime(tabId, { reason: '删除对话历史后重建上下文', recreate: false })
       }
@@ -156,7 +141,7 @@ export class Gateway
 
   async clearConversation(tabId: string): Promise<void> {
     this.#messageHandler.discardRuns(tabId)
-    await this.#sessionManager?.clearSession(tabId)
+    await this.#sessionManager.clearSession(tabId)
     await this.resetSessionRuntime(tabId, { reason: '/new 指令清空会话', recreate: false })
     this.pageEvents.send('command:clear-chat', { sessionId: tabId })
   }
@@ -249,7 +234,7 @@ export class Gateway
     await this.sendResponseToConnector(tabId, content)
     const messageId = generateMessageId()
     const reply = `${MANUAL_REPLY_PREFIX}${content}`
-    await this.#sessionManager?.saveAssistantMessage(tabId, reply, { id: messageId })
+    await this.#sessionManager.saveAssistantMessage(tabId, reply, { id: messageId })
     this.pageEvents.send('message:stream', { messageId, content: reply, done: false, sessionId: tabId })
     this.pageEvents.send('message:stream', { messageId, content: '', done: true, sessionId: tabId })
   }
@@ -335,7 +320,7 @@ export class Gateway
   }
 
   async reloadWorkspaceConfig(): Promise<void> {
-    await this.#openHistories()
+    this.#sessionManager = openHistories()
     this.#runtimes.destroyAllInBackground()
     logger.info('✅ 安全边界目录配置已重新加载，AgentRuntime 已重置')
   }
@@ -353,4 +338,14 @@ export class Gateway
   async reloadMcpTools(): Promise<void> {
     await Promise.all(this.#runtimes.entries().map(([, runtime]) => runtime.reloadMcpTools()))
   }
+}
+
+/** They can be used at once. Where their folder can't be made, the messages that aren't saved tell of it. */
+function openHistories(): SessionManager {
+  const sessions = new SessionManager(SystemConfigStore.getInstance().getWorkspaceSettings().sessionDir)
+  sessions.initialize().then(
+    () => logger.info('✅ SessionManager 已初始化'),
+    (error) => logger.error('❌ 初始化 SessionManager 失败:', getErrorMessage(error)),
+  )
+  return sessions
 }

@@ -125,7 +125,6 @@ async function cloneTab(
   if (!source) return texts.notFound(sourceName)
   if (source.id === tabId) return texts.itself
   try {
-    if (!sessions) throw new Error('依赖未设置')
     const store = SystemConfigStore.getInstance()
     if (!store.getTabConfig(source.id)) throw new Error(`源 Tab 配置不存在: ${source.id}`)
     const sourceMemory = getMemoryFilePath(source.id)

@@ -57,7 +57,7 @@ async function startWithAgent() {
   const boundFolder = inHome('项目')
   const { id } = await host.gateway.createTab({ title: '甲/乙', boundFolder, workPrompt: '简短' })
   await writeMemory('喜欢茶', id)
-  const sessions = host.gateway.getSessionManager()!
+  const sessions = host.gateway.getSessionManager()
   await sessions.saveUserMessage(id, `看 ${boundFolder}/src/a.txt`)
   await sessions.saveAssistantMessage(id, '好')
   return { ...host, id, [Symbol.asyncDispose]: () => host[Symbol.asyncDispose]() }
@@ -106,7 +106,7 @@ test.each(['', '密 码"$x'])('a whole agent moves through a file, password %o',
     boundFolder: project,
     workPrompt: '简短',
   })
-  const messages = await host.gateway.getSessionManager()!.loadRecentMessages(tab.id)
+  const messages = await host.gateway.getSessionManager().loadRecentMessages(tab.id)
   expect(messages.map(({ content }) => content)).toEqual([`看 ${project}/src/a.txt`, '好'])
   expect(host.getEvents('tab:history-loaded').at(-1)).toMatchObject({ tabId: tab.id })
 })

@@ -89,8 +89,8 @@ async function restoreHistory(
   { _sessionSourcePath, _historySourcePath, _turnCountSourcePath }: PreparedHistory,
 ): Promise<void> {
   const histories = gateway.getSessionManager()
-  if (_sessionSourcePath) await histories?.importSessionDirectory(tabId, _sessionSourcePath)
-  else if (_historySourcePath) await histories?.importHistoryFile(tabId, _historySourcePath)
-  if (_turnCountSourcePath) await histories?.importTurnCountFile(tabId, _turnCountSourcePath)
+  if (_sessionSourcePath) await histories.importSessionDirectory(tabId, _sessionSourcePath)
+  else if (_historySourcePath) await histories.importHistoryFile(tabId, _historySourcePath)
+  if (_turnCountSourcePath) await histories.importTurnCountFile(tabId, _turnCountSourcePath)
   await gateway.getTabManager().loadTabHistory(tabId)
 }

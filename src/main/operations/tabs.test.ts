@@ -30,7 +30,6 @@ beforeEach(async () => {
   setPageEvents(pageEvents)
   gateway = new Gateway(pageEvents)
   setGlobalGatewayInstance(gateway)
-  await vi.waitFor(() => expect(gateway.getSessionManager()).toBeDefined())
 })
 afterEach(async () => {
   await gateway.destroyAsync()

@@ -40,7 +40,7 @@ export async function buildWorkspaceSection(tabId?: string): Promise<string[]> {
     ['记忆目录', settings.memoryDir],
     ['会话目录', settings.sessionDir],
   ]
-  const history = tabId && getGatewayInstance()?.getSessionManager()?.getSessionFilePath(tabId)
+  const history = tabId && getGatewayInstance()?.getSessionManager().getSessionFilePath(tabId)
   return [
     '📁 安全边界配置：',
     ...items.filter(([, value]) => value !== undefined).map(([label, value]) => `  • ${label}: ${value}`),

@@ -170,7 +170,7 @@ test('who does not wait tells the agent how to call back', async () => {
     status: 'queued',
     metadata: { id: 1 },
   })
-  const [{ content } = {}] = (await api.gateway.getSessionManager()?.loadRecentMessages('default')) ?? []
+  const [{ content } = {}] = await api.gateway.getSessionManager().loadRecentMessages('default')
   expect(content).toContain('Work\n---\n\n【异步任务回调说明 — 完成任务后必须执行】')
   expect(content).toContain('（callbackUrl）：http://127.0.0.1:1/done\n任务标识（metadata）：{"id":1}\n')
   expect(content).toContain('```\nPOST it\n```')

@@ -43,7 +43,6 @@ export class RuntimeHistoryManager {
       const gateway = getGatewayInstance()
       if (!gateway) return logger.warn('Gateway 未初始化,跳过历史消息加载')
       const sessions = gateway.getSessionManager()
-      if (!sessions) return logger.warn('SessionManager 未初始化,跳过历史消息加载')
       if (!(await sessions.sessionExists(this.#sessionId))) {
         return logger.info('Session 不存在,跳过历史消息加载')
       }

@@ -70,7 +70,7 @@ async function collectContents(options: AgentExportOptions, staging: string): Pr
   const history = path.join(staging, 'session')
   const hasHistory =
     options.includeHistory && tabId
-      ? await getGatewayInstance()?.getSessionManager()?.exportSessionDirectory(tabId, history)
+      ? await getGatewayInstance()?.getSessionManager().exportSessionDirectory(tabId, history)
       : false
 
   const manifest: AgentPackageManifest = {

@@ -15,7 +15,7 @@ test('new empties the conversation, and the answer in which it was called saves 
   await using host = await startGateway([['好'], ['马上清空', newCall], ['清空了'], ['你好']])
   const { gateway, server } = host
   const getSaved = async () =>
-    (await gateway.getSessionManager()!.loadRecentMessages('default')).map(({ content }) => content)
+    (await gateway.getSessionManager().loadRecentMessages('default')).map(({ content }) => content)
   await gateway.handleSendMessage('一')
   await gateway.handleSendMessage('清空吧')
   expect(await getSaved()).toEqual([])
@@ -29,7 +29,7 @@ test('new empties the conversation, and the answer in which it was called saves 
 
 test('review shows the rounds that were asked for, long messages cut short', async () => {
   await using host = await startGateway([])
-  const sessions = host.gateway.getSessionManager()!
+  const sessions = host.gateway.getSessionManager()
   const execute = async (command: string) => {
     const answer = await host.gateway.executeDirectTool('default', 'system_command', { command })
     const { result } = answer as { result: { content: { text: string }[]; isError?: boolean } }

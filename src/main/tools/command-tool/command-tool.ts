@@ -104,7 +104,7 @@ async function reviewConversation(sessionId: string, argument?: string): Promise
   }
   const rounds = Math.min(asked, MAX_REVIEW_ROUNDS)
   const sessions = requireOwnGateway(sessionId).getSessionManager()
-  const messages = (await sessions?.loadRecentMessages(sessionId, rounds)) ?? []
+  const messages = await sessions.loadRecentMessages(sessionId, rounds)
   if (messages.length === 0) {
     return {
       content: [{ type: 'text', text: '💭 当前会话没有历史记录。' }],

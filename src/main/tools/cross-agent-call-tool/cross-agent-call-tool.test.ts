@@ -20,7 +20,7 @@ test('an agent hands a message to another one and goes on at once', async () => 
   const target = await gateway.createTab({ title: '产品经理' })
   const caller = await gateway.createTab({ title: '助理' })
   await gateway.handleSendMessage('问问产品经理', caller.id)
-  const load = () => gateway.getSessionManager()!.loadContextMessages(target.id)
+  const load = () => gateway.getSessionManager().loadContextMessages(target.id)
   await vi.waitFor(async () => expect(await load()).toHaveLength(2))
   const [received] = await load()
   expect(received?.content).toBe('[来自 助理]\n看看报告')

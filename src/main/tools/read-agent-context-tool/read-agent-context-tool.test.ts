@@ -19,7 +19,7 @@ const MINUTE = 60_000
 async function startWithRounds() {
   const host = await startGateway([])
   const { id } = await host.gateway.createTab({ title: '甲 乙' })
-  const sessions = host.gateway.getSessionManager()!
+  const sessions = host.gateway.getSessionManager()
   vi.useFakeTimers({ toFake: ['Date'] })
   for (let round = 1; round <= 7; round++) {
     vi.setSystemTime(START + round * MINUTE)

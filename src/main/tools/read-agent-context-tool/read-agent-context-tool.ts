@@ -114,7 +114,6 @@ async function readContext(
   const targetId = targetAgentName ? findAgentByName(gateway, targetAgentName).id : sessionId
   const name = targetAgentName || '当前智能体'
   const sessions = gateway.getSessionManager()
-  if (!sessions) throw new Error('SessionManager 未初始化')
 
   const range = describeWindow(window)
   const fetched = await sessions.loadContextMessages(targetId, range ? rounds * WINDOW_FACTOR : rounds)
