@@ -95,7 +95,7 @@ export class AnswerRun {
     }
   }
 
-  /** As far as the page has it, for one that is opened in the midst of it. */
+  /** As far as the page has it, for one that is opened before the history has it. */
   get shownAnswer(): UIMessage | undefined {
     if (this.#isAnswerSaved || (!this.#shownText && this.#steps.length === 0)) return undefined
     return {
@@ -105,7 +105,7 @@ export class AnswerRun {
       timestamp: this.#startTime,
       roundN: this.roundN,
       executionSteps: this.#steps,
-      isStreaming: true,
+      isStreaming: !this.#turn.isTextComplete,
     }
   }
 

@@ -391,6 +391,8 @@ test('an answer lands in its own round, however early the next message comes', a
   await using _server = server
   let second: Promise<void> | undefined
   host.checkAndApplyPendingReset.mockImplementationOnce(async () => {
+    // A page that is opened now finds it neither in the history nor in later events.
+    expect(handler.getRunningAnswer('tab-1')).toMatchObject({ content: '一', isStreaming: false })
     second = handler.handleSendMessage('2', 'tab-1')
     await untilRequested(server, 2)
   })

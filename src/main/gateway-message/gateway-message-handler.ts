@@ -20,7 +20,7 @@ import { type Message, MessageTurn } from './message-turn.ts'
 const logger = createLogger('MessageHandler')
 
 /** Chat commands that don't wait for the tab's agent. */
-const IMMEDIATE_COMMAND = /^\/(new|memory|reload-path|merge-memory|clone)(?:\s+(.+))?$/i
+const IMMEDIATE_COMMAND = /^\/(new|memory|reload-path|merge-memory|clone)(?:\s+(\S.*))?$/i
 
 /**
  * Brings every message to its tab's agent: at once, into the running answer, or when those before it are answered.
@@ -187,9 +187,10 @@ export class GatewayMessageHandler {
     return this.#getTurns(tabId).some((turn) => turn.isAnswering)
   }
 
-  /** What the page has been shown of the tab's answer, while it isn't complete. */
+  /** What the page has been shown of the tab's answer, until the history has it. */
   getRunningAnswer(tabId: string): UIMessage | undefined {
-    return this.#findAnsweringTurn(tabId)?.run?.shownAnswer
+    const turns = this.#getTurns(tabId).filter(({ isDiscarded }) => !isDiscarded)
+    return turns.map(({ run }) => run?.shownAnswer).findLast((answer) => answer !== undefined)
   }
 
   /**
