@@ -172,6 +172,7 @@ test('models are listed by name, and a message chooses one for its agent', async
   })
   expect(api.server.requests.at(-1)?.body).toMatchObject({ model: 'big' })
   expect(store.getTabConfig('default')).toMatchObject({ selectedModelConfigId: 'b', fastMode: true })
+  expect(api.getEvents('model-config:updated')).toHaveLength(1)
   const unknown = await api.post('message', { message: 'Hi', modelName: 'BIG' })
   expect(unknown.agentOptions).toMatchObject({ model: { matched: false } })
   expect(api.server.requests.at(-1)?.body).toMatchObject({ model: 'm' })

@@ -32,7 +32,11 @@ export function applyAgentApiTabOptions(
     const match = findFirstProfileByModelName(store.getModelConfigProfiles(), modelName)
     updateTabSelectedModelConfigId(db, tabId, match?.id ?? null)
     const selected = match ?? store.getModelConfigProfile()
-    if (selected) service.updateSessionModelConfig(tabId, selected)
+    if (selected) {
+      service.updateSessionModelConfig(tabId, selected)
+      // The window shows each agent's model.
+      service.gateway.pageEvents.send('model-config:updated', { success: true })
+    }
     applied.model = describeChoice(modelName, match, selected)
   }
   if (imageModelName) {
