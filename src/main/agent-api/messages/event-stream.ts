@@ -2,6 +2,9 @@ import type { Response } from 'express'
 
 const KEEP_ALIVE_INTERVAL = 15_000
 
+/** In bytes. The system takes some more. */
+const MAX_UNREAD = 1024 * 1024
+
 /** An answer as server-sent events. Once it is open, failures are events too. */
 export class EventStream {
   readonly #response: Response
@@ -21,6 +24,11 @@ export class EventStream {
     response.once('close', () => {
       if (this.#close()) onClientGone()
     })
+  }
+
+  /** The client reads more slowly than events come, or not at all. */
+  get isBehind(): boolean {
+    return this.#response.writableLength > MAX_UNREAD
   }
 
   /** Does nothing once the stream has ended. */

@@ -38,6 +38,8 @@ export async function handleNativeMessageStream(
           fail({ code: 'AGENT_ERROR', message: describeAgentError(event) })
           return
         }
+        // Each update holds all steps so far, as the end does: in a long run, those that wait would fill the memory.
+        if (event.type === 'execution-step:update' && stream.isBehind) return
         stream.send({ ...event, requestId, streamRequestId: requestId })
         if (event.type === 'message:stream' && event.done) {
           stop()

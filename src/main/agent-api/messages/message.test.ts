@@ -7,6 +7,7 @@ import { ToolLoader } from '#main/tools/registry/tool-loader.ts'
 import { startAgentApi } from '#test/support/agent-api.ts'
 import { provideTemporaryHome } from '#test/support/config-store.ts'
 import type { ScriptedAnswer } from '#test/support/model-server-script.ts'
+import type { StreamEvent } from '#types/stream-event.ts'
 
 const home = provideTemporaryHome()
 
@@ -157,6 +158,24 @@ test('a streamed run shows its steps and its end, and a failure is an event', as
   await api.untilRequested(4)
   stopAgentApiServer()
   expect((await open).at(-1)).toMatchObject({ errorCode: 'AGENT_ERROR', error: 'Korvane 流服务已关闭' })
+})
+
+test('a client that reads nothing does not fill the memory', async () => {
+  const run = holdBack()
+  await using api = await startAgentApi([['Working', run.step]])
+  const response = await api.call('POST', 'message', { message: 'Hi', stream: true })
+  const events = () => api.getEvents('message:stream') as StreamEvent[]
+  await vi.waitFor(() => expect(events().at(-1)?.content).toBe('Working'))
+  const { messageId } = events().at(-1)!
+  const step = { id: 'a', toolName: 'bash', params: {}, status: 'running', timestamp: 0 } as const
+  const executionSteps = [{ ...step, result: 'x'.repeat(1024 * 1024) }]
+  for (let count = 0; count < 100; count++) {
+    api.gateway.emit('execution_step_update', { sessionId: 'default', messageId, executionSteps })
+  }
+  run.release()
+  const text = await response.text()
+  expect(text.length).toBeLessThan(20 * 1024 * 1024)
+  expect(text).toMatch(/"done":true.*\n\ndata: \[DONE\]\n\n$/)
 })
 
 test('who does not wait tells the agent how to call back', async () => {
