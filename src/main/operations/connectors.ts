@@ -8,6 +8,7 @@ import { createLogger } from '#shared/utils/logger.ts'
 import { answerFailure } from './answer-failure.ts'
 import { findConnectorTabs } from './connector-tabs.ts'
 import type { Group } from './group.ts'
+import { onlyTexts } from './only-texts.ts'
 
 const logger = createLogger('IPC')
 
@@ -89,7 +90,8 @@ export const connectorOperations = {
     { logText: '保存工作提示词失败:' },
   ),
   'connector:save-kf-workspace-dirs': answerFailure(
-    async ({ settingKey = '', connectorId = '', dirs }) => {
+    async ({ settingKey = '', connectorId = '', ...input }) => {
+      const dirs = onlyTexts(input.dirs)
       openStore().setAppSetting(settingKey, dirs ? JSON.stringify(dirs) : '')
       for (const { id } of findConnectorTabs(connectorId, settingKey.replace(FOLDERS_KEY, ''))) {
         updateTabWorkspaceDirs(openStore().getDb(), id, dirs?.length ? dirs : null)

@@ -14,6 +14,7 @@ import type { AgentTab } from '#types/agent-tab.ts'
 import { answerFailure } from './answer-failure.ts'
 import { findConnectorTabs, getCustomerServiceAccount } from './connector-tabs.ts'
 import type { Group } from './group.ts'
+import { onlyTexts } from './only-texts.ts'
 
 const openStore = () => SystemConfigStore.getInstance()
 const readTab = (tabId = '') => openStore().getTabConfig(tabId)
@@ -90,14 +91,6 @@ export const tabSettingOperations = {
     return { success: true }
   }),
 } satisfies Group
-
-function onlyTexts(values: string[] | null | undefined): string[] | null {
-  if (values == null) return null
-  if (!Array.isArray(values) || !values.every((value) => typeof value === 'string')) {
-    throw new TypeError('A list of texts is needed')
-  }
-  return values
-}
 
 /** Where the account of a chat platform keeps what its new conversations begin with. */
 function findAccountSettings(tab: AgentTab): { workPromptKey: string; workspaceDirsKey: string } | undefined {

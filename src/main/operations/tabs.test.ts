@@ -166,6 +166,8 @@ test('models get their missing limits, and a refused list changes nothing', asyn
 test('folders are saved whole or not at all', async () => {
   const before = await call('workspace:get-settings')
   expect(await call('workspace:save-settings', { workspaceDir: '/a' })).toMatchObject({ success: false })
+  const noFolder = { dir: {} } as unknown as { dir: string }
+  expect(await call('workspace:add-workspace-dir', noFolder)).toMatchObject({ success: false })
   expect(await call('workspace:get-settings')).toEqual(before)
   expect(await call('workspace:add-workspace-dir', { dir: '/b' })).toMatchObject({
     settings: { workspaceDirs: [expect.any(String), '/b'] },

@@ -10,20 +10,26 @@ type FolderChange = 'addSkillDir' | 'removeSkillDir' | 'setDefaultSkillDir'
 type BoundaryChange = 'addWorkspaceDir' | 'removeWorkspaceDir'
 
 const changeSkillFolders = (change: FolderChange) =>
-  answerFailure(({ dir = '' }: { dir?: string }) => {
-    return { success: true, settings: openStore()[change](dir) } as const
+  answerFailure(({ dir }: { dir?: string }) => {
+    return { success: true, settings: openStore()[change](requireFolder(dir)) } as const
   })
 
 /** Agents and histories hold on to the folders with which they began, so they start anew. */
 const changeBoundary = (change: BoundaryChange) =>
-  answerFailure(async ({ dir = '' }: { dir?: string }) => {
-    const settings = openStore()[change](dir)
+  answerFailure(async ({ dir }: { dir?: string }) => {
+    const settings = openStore()[change](requireFolder(dir))
     await getGatewayInstance()?.reloadWorkspaceConfig()
     return { success: true, settings } as const
   })
 
-const isFolder = (value: unknown) => typeof value === 'string' && value.trim() !== ''
+const isFolder = (value: unknown): value is string => typeof value === 'string' && value.trim() !== ''
 const isFolderList = (value: unknown) => Array.isArray(value) && value.length > 0 && value.every(isFolder)
+
+/** One that isn't a text would make the whole list unreadable. */
+function requireFolder(value: unknown): string {
+  if (!isFolder(value)) throw new TypeError('缺少目录')
+  return value
+}
 
 /** The store writes field by field, so that nothing may be missing once it has begun. */
 function isComplete(settings: Partial<WorkspaceSettings>): settings is WorkspaceSettings {
