@@ -1,6 +1,7 @@
 import { existsSync } from 'node:fs'
 import path from 'node:path'
 import type { AgentTool, ToolResult } from '#main/agent-loop/contract.ts'
+import type { Boundary } from '#main/base/boundary.ts'
 import { expandUserPath, startsWithTilde } from '#main/base/paths.ts'
 import type { ToolPlugin } from '#main/tools/registry/tool-interface.ts'
 import { getBoundaryForTab } from '#main/utils/path-security.ts'
@@ -70,10 +71,10 @@ async function searchText(
   const limit = Math.min(Math.trunc(maxMatches), MAX_MATCHES)
   if (!params.paths?.length) throw new Error('paths 参数必填，请明确指定搜索路径，如 { paths: ["src"] }')
 
-  const { allows } = getBoundaryForTab()
+  const boundary = getBoundaryForTab()
   const paths = params.paths.map((target) => resolveSearchPath(target, workspaceDir))
   for (const target of paths) {
-    if (!allows(target)) throw new Error(`路径不在允许范围: ${target}`)
+    if (!boundary.allows(target)) throw new Error(`路径不在允许范围: ${target}`)
     if (!existsSync(target)) throw new Error(`路径不存在: ${target}`)
   }
   logger.info(`搜索 ${patterns.length} 个模式，路径: ${paths.join(', ')}`)
@@ -82,8 +83,8 @@ async function searchText(
   const request = { patterns, regex, caseSensitive, paths, filePattern, excludeDirs, maxLines: limit + 1 }
   const outcome = await search(request, signal)
 
-  // Tested again: a database may lie among the files, and a link may have been changed since.
-  const allowed = new Set([...new Set(outcome.hits.map(({ file }) => file))].filter(allows))
+  // A database may lie among the files.
+  const allowed = new Set([...new Set(outcome.hits.map(({ file }) => file))].filter(boundary.allows))
   const found = new Map<string, Omit<TextMatch, 'snippet'>>()
   for (const { file, line, patterns } of outcome.hits.filter(({ file }) => allowed.has(file))) {
     for (const pattern of patterns) found.set([file, line, pattern].join('\0'), { file, line, pattern })
@@ -92,6 +93,7 @@ async function searchText(
   const matches = await addSnippets(
     [...found.values()].slice(0, limit),
     Math.min(Math.trunc(contextLines), MAX_CONTEXT_LINES),
+    boundary,
   )
   const durationMs = Math.round(performance.now() - start)
   logger.info(`✅ 找到 ${matches.length} 个匹配 (耗时 ${durationMs}ms)`)
@@ -111,11 +113,12 @@ async function searchText(
 async function addSnippets(
   matches: Omit<TextMatch, 'snippet'>[],
   contextLines: number,
+  boundary: Boundary,
 ): Promise<TextMatch[]> {
   const contexts = new Map<string, Map<number, string>>()
   for (const [file, matchesInFile] of Map.groupBy(matches, ({ file }) => file)) {
     const lines = matchesInFile.map(({ line }) => line)
-    contexts.set(file, await readContexts(file, lines, contextLines).catch(() => new Map()))
+    contexts.set(file, await readContexts(file, lines, contextLines, boundary).catch(() => new Map()))
   }
   return matches.map((match) => ({
     ...match,
