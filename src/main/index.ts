@@ -9,6 +9,9 @@ import { createLogger } from '#shared/utils/logger.ts'
 // An empty one would lead every file of ours into the folder in which the program was started.
 if (process.env.HOME === '') delete process.env.HOME
 
+// Korvane outlives the terminal in which it was started.
+for (const output of [process.stdout, process.stderr]) output.on('error', () => {})
+
 const logger = createLogger('Main')
 const shell = createDesktopShell()
 let mainWindow: ShellWindow | undefined
@@ -59,6 +62,8 @@ async function start() {
   const { startHost } = await import('#main/app/host.ts')
   host = await startHost(desktop)
   shell.startAnswering()
+  // From now on, a fault that nobody has caught would take the work of all agents along.
+  process.on('uncaughtException', (error) => logger.error('❌ 未捕获的错误:', error))
   await shown
 }
 

@@ -17,6 +17,7 @@ test('a saved setting is there after a restart, even without a display; SIGTERM 
   const second = await home.start({ DISPLAY: '' })
   const hidden = await second.page()
   await hidden.getByText('你好，Ada').waitFor()
+  second.closeOutput()
 
   // The display of a later start is taken over.
   const hiddenEnds = hidden.waitForEvent('close')

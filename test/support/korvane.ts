@@ -24,6 +24,8 @@ export interface RunningKorvane {
   page(): Promise<Page>
   /** What it has printed so far. */
   output(): string
+  /** As when its terminal is closed. */
+  closeOutput(): void
   /** Sends a signal, if one is given, and waits for the end. Answers the exit code, null when a signal killed the host. */
   end(signal?: NodeJS.Signals): Promise<number | null>
 }
@@ -59,6 +61,10 @@ export function openKorvaneHome(onStart: (korvane: RunningKorvane) => void = () 
       const korvane: RunningKorvane = {
         page: () => findPage(host, folder),
         output: () => output,
+        closeOutput() {
+          host.stdout.destroy()
+          host.stderr.destroy()
+        },
         async end(signal) {
           if (signal) host.kill(signal)
           if (host.exitCode === null && host.signalCode === null) await once(host, 'exit')
