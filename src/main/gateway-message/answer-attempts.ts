@@ -2,6 +2,8 @@ import type { AgentRuntime } from '#main/agent-runtime/runtime.ts'
 import type { McpInvocationSource, SendMessageOptions } from '#main/base/gateway.ts'
 import { runWithMcpInvocationSource } from '#main/base/mcp-invocation-source.ts'
 import { TaskNotificationRun } from '#main/notifications/task-notification-run.ts'
+import { MANUAL_LONG_THINKING_RETRY_PROMPT } from '#shared/constants/follow-up-prompts.ts'
+import { removeAppendedNotices } from '#shared/utils/appended-notices.ts'
 import { getSafeErrorMessage } from '#shared/utils/errors.ts'
 import { generateUserMessageId, generateUUID } from '#shared/utils/identifiers.ts'
 import { sleep } from '#shared/utils/waiting.ts'
@@ -12,7 +14,7 @@ import {
   isAgentStateError,
   isAIConnectionError,
 } from './failure-texts.ts'
-import type { MessageTurn } from './message-turn.ts'
+import type { Message, MessageTurn } from './message-turn.ts'
 
 /** What a stopped agent gets to let go before it is asked again. */
 export const STOP_PAUSE = 1000
@@ -65,14 +67,15 @@ export class AnswerAttempts {
 
   #createRequest({ tabId, message, isQueued }: MessageTurn): AnswerRequest {
     const { content, options, startedAt } = message
-    const { displayContent, source, isSupplementary, userMessageId } = options
+    const { source, isSupplementary, userMessageId } = options
+    const shownText = getShownText(message)
     // What another agent said while this one was busy shows in the answer.
-    const isShown = displayContent && !(isQueued && content.startsWith(CROSS_AGENT_PREFIX))
+    const isShown = shownText && !(isQueued && content.startsWith(CROSS_AGENT_PREFIX))
     const notifier = source === 'desktop' && !isSupplementary && this.#services.host.taskCompletionNotifier
     return {
       content,
       sentAt: isQueued ? undefined : startedAt,
-      userMessageId: userMessageId ?? (isShown ? this.#sendUserMessage(displayContent, tabId) : undefined),
+      userMessageId: userMessageId ?? (isShown ? this.#sendUserMessage(shownText, tabId) : undefined),
       notice: notifier ? new TaskNotificationRun(notifier, tabId, startedAt) : undefined,
     }
   }
@@ -126,6 +129,12 @@ export class AnswerAttempts {
     if (!turn.isQueued) await host.sendResponseToConnector(turn.tabId, connectorText).catch(() => {})
     notice?.complete('failed', reason)
   }
+}
+
+/** The page leaves it to the running answer to show an addition, but that answer may have ended or not begun yet. */
+function getShownText({ content, options }: Message): string | undefined {
+  const isMissing = options.isSupplementary && content !== MANUAL_LONG_THINKING_RETRY_PROMPT
+  return options.displayContent || (isMissing ? removeAppendedNotices(content) : undefined)
 }
 
 async function restart(runtime: AgentRuntime): Promise<AgentRuntime> {

@@ -170,7 +170,8 @@ test('messages wait for their turn, each with a source of its own', async () => 
 
 test('an addition joins the running answer and is shown once', async () => {
   const hold = holdBack()
-  const { server, handler, getShown, getSaved } = await createHandler([['画', hold.step], ['蓝色的']])
+  const script = [['画', hold.step], ['蓝色的'], ['好']]
+  const { server, handler, getEvents, getShown, getSaved } = await createHandler(script)
   await using _server = server
   const answered = handler.handleSendMessage('画一个圆', 'tab-1')
   await vi.waitFor(() => expect(getShown()).toBe('画'))
@@ -192,6 +193,12 @@ test('an addition joins the running answer and is shown once', async () => {
     '1 画一个圆',
     expect.stringMatching(/^1 画\n\n> ↗️ 补充指令: 用蓝色\n> .*蓝色的$/s),
   ])
+
+  // It came too late.
+  await handler.handleSendMessage('再大一点', 'tab-1', addition)
+  expect(getEvents().filter(({ role }) => role)).toContainEqual(
+    expect.objectContaining({ content: '再大一点' }),
+  )
 })
 
 describe('stop', () => {
