@@ -10,6 +10,6 @@ function applicationDataRoot(platform: NodeJS.Platform, environment: NodeJS.Proc
   if (platform === 'darwin') return path.join(homedir(), 'Library', 'Application Support')
   if (platform === 'win32') return environment.APPDATA || path.join(homedir(), 'AppData', 'Roaming')
   const configured = environment.XDG_CONFIG_HOME
-  // A relative value would lead to a different folder from every working folder; the standard for these folders ignores it, too.
+  // A relative value would lead to a different folder from every working folder. The standard ignores it, too.
   return configured && path.isAbsolute(configured) ? configured : path.join(homedir(), '.config')
 }
