@@ -93,7 +93,7 @@ test('what is gone when a run ends is not brought back by its answer', async () 
   await expect(gateway.handleSendMessage('六', tab.id)).rejects.toThrow('窗口不存在')
   await closing
   await closed
-  await expect(gateway.handleSendMessage('七', tab.id)).rejects.toThrow('窗口不存在')
+  await expect(gateway.handleSendMessage('/new', tab.id)).rejects.toThrow('窗口不存在')
   await expect(gateway.sendManualReply(tab.id, '八')).rejects.toThrow('窗口不存在')
   expect(existsSync(folder)).toBe(false)
   await expect(gateway.closeTab('default')).rejects.toThrow('不能关闭默认窗口')
@@ -210,6 +210,12 @@ test('/clone takes over history, memory and context of another agent', async () 
   expect(getEvents('tab:history-loaded')).toContainEqual(
     expect.objectContaining({ tabId: target.id, forceRefresh: true }),
   )
+  // The main tab shares its memory with others.
+  expect(await gateway.executeSystemCommand('clone', '源', 'default')).toContain('继续使用主记忆')
+  expect(gateway.getTabManager().getTab('default')).toMatchObject({
+    memoryFile: null,
+    workPrompt: '只说中文',
+  })
   expect(await gateway.executeSystemCommand('clone', '没有', target.id)).toBe('❌ 未找到名为 "没有" 的 Tab')
   expect(await gateway.executeSystemCommand('clone', '目标', target.id)).toBe('❌ 不能克隆当前 Tab 到自身')
 })

@@ -107,6 +107,7 @@ export class Gateway
 
   async handleSendMessage(content: string, tabId?: string, options?: SendMessageOptions): Promise<void> {
     const tab = tabId || MAIN_TAB_ID
+    this.#requireTab(tab)
     if (this.#historyDeletions.has(tab)) throw new Error('历史消息正在删除，请稍后再发送')
     await this.#messageHandler.handleSendMessage(content, tab, options)
   }
@@ -124,6 +125,7 @@ export class Gateway
   }
 
   async deleteMessageRound(tabId: string, roundN: number): Promise<number> {
+    this.#requireTab(tabId)
     if (this.#historyDeletions.has(tabId)) throw new Error('历史消息正在删除，请稍后再试')
     this.#historyDeletions.add(tabId)
     try {
@@ -155,6 +157,10 @@ export class Gateway
 
   getAllTabs(): AgentTab[] {
     return this.tabManager.getAllTabs()
+  }
+
+  #requireTab(tabId: string): void {
+    if (!this.tabManager.getTab(tabId)) throw new Error('窗口不存在')
   }
 
   createTab(options?: CreateTabOptions): Promise<AgentTab> {
@@ -230,7 +236,7 @@ export class Gateway
   }
 
   async sendManualReply(tabId: string, content: string): Promise<void> {
-    if (!this.tabManager.getTab(tabId)) throw new Error('窗口不存在')
+    this.#requireTab(tabId)
     await this.sendResponseToConnector(tabId, content)
     const messageId = generateMessageId()
     const reply = `${MANUAL_REPLY_PREFIX}${content}`
@@ -265,7 +271,7 @@ export class Gateway
 
   /** What a closed tab might do is no longer stored: an outside customer's agent would get its owner's rights. */
   #createRuntime(tabId: string): AgentRuntime {
-    if (!this.tabManager.getTab(tabId)) throw new Error('窗口不存在')
+    this.#requireTab(tabId)
     return createTabRuntime(tabId)
   }
 

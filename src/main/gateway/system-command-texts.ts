@@ -15,6 +15,8 @@ export const SYSTEM_COMMAND_TEXTS = {
     itself: '❌ 不能克隆当前 Tab 到自身',
     cloned: (value: string) =>
       `✅ 已从 "${value}" 克隆完成。历史记录、记忆、工作提示词、安全边界和项目目录均已同步。`,
+    clonedWithoutMemory: (value: string) =>
+      `✅ 已从 "${value}" 克隆完成。历史记录、工作提示词、安全边界和项目目录均已同步。\n\n当前智能体继续使用主记忆。如需加入对方的记忆，请发送 /merge-memory #${value}#`,
     cloneFailed: (value: string) => `❌ 克隆失败: ${value}`,
     unknown: (value: string) =>
       `❌ 未知指令: /${value}\n\n可用指令：\n- /new - 清空当前会话历史，开始新对话\n- /review [N] - 回顾历史消息\n- /memory - 查看和管理记忆\n- /merge-memory <Tab名称> 或 /merge-memory #智能体名字# - 合并其他 Tab 的记忆\n- /clone <Tab名称> 或 /clone #智能体名字# - 克隆历史、记忆、工作提示词、安全边界和项目目录\n- /reload-path - 刷新环境变量\n- /stop - 停止当前正在执行的任务\n- /status - 查看当前任务执行状态`,
@@ -34,6 +36,8 @@ export const SYSTEM_COMMAND_TEXTS = {
     itself: '❌ Cannot clone the current Tab into itself',
     cloned: (value: string) =>
       `✅ Successfully cloned from "${value}". History, memory, work prompt, security boundaries, and project directory have been copied.`,
+    clonedWithoutMemory: (value: string) =>
+      `✅ Successfully cloned from "${value}". History, work prompt, security boundaries, and project directory have been copied.\n\nThis agent keeps the main memory. To add the other agent's, send /merge-memory #${value}#`,
     cloneFailed: (value: string) => `❌ Clone failed: ${value}`,
     unknown: (value: string) =>
       `❌ Unknown command: /${value}\n\nAvailable commands:\n- /new - Clear session history\n- /review [N] - Review past conversation history\n- /memory - View and manage memory\n- /merge-memory <tab> or /merge-memory #Agent name# - Merge memory from another Tab\n- /clone <tab> or /clone #Agent name# - Clone history, memory, work prompt, security boundaries, and project directory\n- /reload-path - Reload PATH environment variables\n- /stop - Stop current task\n- /status - View task status`,

@@ -1,4 +1,4 @@
-import { access } from 'node:fs/promises'
+import { isFile } from '#main/base/files.ts'
 import type { Gateway } from '#main/base/gateway.ts'
 import { SystemConfigStore } from '#main/database/system-config-store.ts'
 import { updateTabMemoryFile } from '#main/database/tab-config.ts'
@@ -6,12 +6,13 @@ import type { GatewayMessageHandler } from '#main/gateway-message/gateway-messag
 import { copyMemory, getMemoryFilePath } from '#main/tools/memory-tool/memory-files.ts'
 import type { PageEvents } from '#main/utils/page-events.ts'
 import { resetShellPathCache } from '#main/utils/shell-env/shell-env.ts'
-import { CUSTOMER_SERVICE_ID } from '#shared/constants/agents.ts'
+import { CUSTOMER_SERVICE_ID, MAIN_TAB_ID } from '#shared/constants/agents.ts'
 import { getErrorMessage } from '#shared/utils/errors.ts'
 import { generateMessageId, generateUserMessageId } from '#shared/utils/identifiers.ts'
 import { createLogger } from '#shared/utils/logger.ts'
 import { resolveTabReferenceName } from '#shared/utils/tab-title.ts'
 import { sleep } from '#shared/utils/waiting.ts'
+import type { AgentTab } from '#types/agent-tab.ts'
 import { SYSTEM_COMMAND_TEXTS } from './system-command-texts.ts'
 
 const logger = createLogger('SystemCommands')
@@ -127,18 +128,15 @@ async function cloneTab(
   try {
     const store = SystemConfigStore.getInstance()
     if (!store.getTabConfig(source.id)) throw new Error(`源 Tab 配置不存在: ${source.id}`)
+    if (!store.getTabConfig(tabId)) throw new Error(`目标 Tab 配置不存在: ${tabId}`)
+    // The main tab always uses the memory that it shares with others, which no clone may replace.
+    const keepsMemory = tabId === MAIN_TAB_ID
     const sourceMemory = getMemoryFilePath(source.id)
-    await access(sourceMemory).catch(() => {
-      throw new Error(`源记忆文件不存在: ${sourceMemory}`)
-    })
+    if (!keepsMemory && !isFile(sourceMemory)) throw new Error(`源记忆文件不存在: ${sourceMemory}`)
 
     messageHandler.discardRuns(tabId)
     await sessions.copySession(source.id, tabId)
-    const memoryFile = `memory-${tabId}.md`
-    await copyMemory(source.id, memoryFile)
-    updateTabMemoryFile(store.getDb(), tabId, memoryFile)
-    const tab = tabs.getTab(tabId)
-    if (tab) tab.memoryFile = memoryFile
+    if (!keepsMemory) await cloneMemory(source.id, tabId, tabs.getTab(tabId))
     tabs.copyCloneContextConfig(source.id, tabId)
 
     await gateway.resetSessionRuntime(tabId, { reason: '/clone 指令', recreate: true })
@@ -147,8 +145,15 @@ async function cloneTab(
     await tabs.loadTabHistory(tabId, true, true)
     await sleep(CLEARING_PAUSE)
     gateway.invalidateSessionSystemPrompt(tabId)
-    return texts.cloned(sourceName)
+    return keepsMemory ? texts.clonedWithoutMemory(sourceName) : texts.cloned(sourceName)
   } catch (error) {
     return texts.cloneFailed(getErrorMessage(error))
   }
+}
+
+async function cloneMemory(sourceTabId: string, tabId: string, tab: AgentTab | undefined): Promise<void> {
+  const memoryFile = `memory-${tabId}.md`
+  await copyMemory(sourceTabId, memoryFile)
+  updateTabMemoryFile(SystemConfigStore.getInstance().getDb(), tabId, memoryFile)
+  if (tab) tab.memoryFile = memoryFile
 }
