@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { provideTemporaryHome } from '#test/support/config-store.ts'
 import { startModelServer } from '#test/support/model-server.ts'
 import type { ModelApiType, ModelConfig } from '#types/config.ts'
@@ -34,6 +34,12 @@ test.each([
   await using server = await startModelServer([{ status, body: { error: { message } } }])
   expect(await tryModel(createConfig(`${server.url}/v1`))).toMatchObject(problem)
   expect(server.requests).toHaveLength(1)
+})
+
+test('a website is no model service', async () => {
+  const page = new Response('<p>Hi', { headers: { 'Content-Type': 'text/html' } })
+  vi.spyOn(globalThis, 'fetch').mockResolvedValueOnce(page)
+  expect(await tryModel(createConfig('https://example.org'))).toEqual({ kind: 'model', detail: '' })
 })
 
 test('an address where nobody answers, and one that answers nothing', async () => {

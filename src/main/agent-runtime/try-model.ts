@@ -31,6 +31,8 @@ export async function tryModel(
     try {
       const response = await fetch(input, init)
       if (!response.ok) giveUp(...explainRefusal(response.status, await response.clone().text()))
+      // The address of a website, not of its service.
+      else if (response.headers.get('content-type')?.startsWith('text/html')) giveUp('model')
       return response
     } catch (error) {
       giveUp('address', getErrorMessage(error))
@@ -60,5 +62,8 @@ export async function tryModel(
 
 function explainRefusal(status: number, body: string): [kind: ModelProblem['kind'], detail: string] {
   if (status === 401 || /API key not valid|invalid_api_key/.test(body)) return ['key', body]
-  return [status === 404 ? 'model' : 'other', body.startsWith('{') ? `${status}: ${body}` : `HTTP ${status}`]
+  return [
+    status === 404 || status === 405 ? 'model' : 'other',
+    body.startsWith('{') ? `${status}: ${body}` : `HTTP ${status}`,
+  ]
 }
