@@ -36,6 +36,11 @@ test.each([
   expect(server.requests).toHaveLength(1)
 })
 
+test('a key with curly quotes is no key', async () => {
+  const config = { ...createConfig('http://127.0.0.1:1/v1'), apiKey: '“abc”' }
+  expect(await tryModel(config)).toEqual({ kind: 'key', detail: '' })
+})
+
 test('a website is no model service', async () => {
   const page = new Response('<p>Hi', { headers: { 'Content-Type': 'text/html' } })
   vi.spyOn(globalThis, 'fetch').mockResolvedValueOnce(page)

@@ -16,6 +16,8 @@ export async function tryModel(
 ): Promise<ModelProblem | undefined> {
   const { modelId, providerId, baseUrl, apiKey, apiType } = modelConfig
   if (!URL.canParse(baseUrl)) return { kind: 'address', detail: '' }
+  // No request can carry it. Curly quotes come along when a key is copied out of a text.
+  if (/[^\x20-\x7E]/.test(apiKey)) return { kind: 'key', detail: '' }
   const config = { modelId, modelName: modelId, providerName: providerId, baseUrl, apiKey, apiType }
   const runtimeModel = updateRuntimeModelConfig({ config, modelConfigOverride: modelConfig })
   const initializer = new AgentInitializer({ ...runtimeModel, sessionId: 'default', workspaceDir: '' })
