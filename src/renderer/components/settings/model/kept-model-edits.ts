@@ -1,3 +1,4 @@
+import { isDesktopMode } from '#renderer/client/host.ts'
 import { getKeptState, setKeptState } from '#renderer/state/kept-state.ts'
 import type { ModelConfigProfile } from '#types/config.ts'
 
@@ -15,6 +16,7 @@ export function getKeptModelEdits(): ModelProfileList | undefined {
   return getKeptState(NAME) as ModelProfileList | undefined
 }
 
+/** Not in a browser, whose storage is no place for keys. */
 export function keepModelEdits(list: ModelProfileList | undefined): void {
-  if (list || getKeptModelEdits()) setKeptState(NAME, list)
+  if (isDesktopMode() && (list || getKeptModelEdits())) setKeptState(NAME, list)
 }
