@@ -132,7 +132,7 @@ test("OpenAI's own client talks to agents", async () => {
 const endless: ScriptedAnswer = ['never', { wait: 60_000 }]
 
 test('a streamed run shows its steps and its end, and a failure is an event', async () => {
-  await using api = await startAgentApi([['Two  ', 'words '], { status: 401 }, endless, endless])
+  await using api = await startAgentApi([['Two  ', 'words '], { status: 401 }, endless, endless, endless])
   const events = await api.stream({ message: 'Hi', agentName: 'Ada' })
   expect(events[0]).toMatchObject({ type: 'message:start', agentName: 'Ada', status: 'streaming' })
   expect(events.map(({ content = '' }) => content).join('')).toBe('Two  words ')
@@ -153,9 +153,11 @@ test('a streamed run shows its steps and its end, and a failure is an event', as
   })
   const late = await api.stream({ message: 'Hi', timeout: 10 })
   expect(late.at(-1)).toMatchObject({ errorCode: 'TIMEOUT', error: '等待回复超时（1秒）' })
+  const unanswered = { message: 'Hi', agentName: 'Bo', timeout: 10 }
+  expect(await api.post('message', unanswered)).toMatchObject({ errorCode: 'TIMEOUT' })
 
   const open = api.stream({ message: 'Wait', agentName: 'Ada' })
-  await api.untilRequested(4)
+  await api.untilRequested(5)
   stopAgentApiServer()
   expect((await open).at(-1)).toMatchObject({ errorCode: 'AGENT_ERROR', error: 'Korvane 流服务已关闭' })
 })

@@ -156,13 +156,15 @@ async function waitForReply(
   }
   const stopListening = () => host.events.off('message_error', takeRefusal)
   try {
-    const agentOptions = await dispatch(host, agent, request, async () => {
+    const dispatched = dispatch(host, agent, request, async () => {
       timer = setTimeout(() => fail(createTimeoutError(limit)), limit)
       host.streams.registerRequestHandler(agent.id, context.reqId, take)
       host.events.on('message_error', takeRefusal)
       await handOver(host, context, agent, message, message, stopListening)
     })
-    return { reply: await promise, agentOptions }
+    // Whoever has waited long enough doesn't wait for the end of the run.
+    const [reply, agentOptions] = await Promise.all([promise, dispatched])
+    return { reply, agentOptions }
   } finally {
     clearTimeout(timer)
     stopListening()
