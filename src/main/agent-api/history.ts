@@ -4,6 +4,9 @@ import type { AgentTab } from '#types/agent-tab.ts'
 import { findAgentById } from './agents.ts'
 import { log, type RequestLogContext } from './request-log.ts'
 
+/** How long a client may take nothing, in milliseconds. */
+const PATIENCE = 15_000
+
 /** The whole history as JSON lines. */
 export async function handleDownloadTabHistory(
   agentId: string,
@@ -17,6 +20,8 @@ export async function handleDownloadTabHistory(
     'Content-Type': 'application/x-ndjson; charset=utf-8',
     'Cache-Control': 'no-store',
   })
+  // The agent can't go on before its history has been read.
+  response.setTimeout(PATIENCE, () => response.destroy())
   try {
     const count = await service.streamMessages(agent.id, response)
     log(context, `✅ downloaded agentId=${agent.id} messages=${count}`)
