@@ -23,11 +23,14 @@ const SYSTEM_FILES = [
 /** System folders that any command may name, with everything below them. */
 const SYSTEM_FOLDERS = ['/proc/', '/sys/', '/run/', '/var/run/', '/var/log/']
 
-/** Finds the first path in a command that the tab may not touch. Without a tab the global boundary holds. */
+/**
+ * Finds the first path in a command that the tab may not touch. With `null` for the tab the global boundary holds, and
+ * without one that of the running tool call.
+ */
 export async function findCommandPathOutsideBoundary(
   command: string,
   workspaceDir: string,
-  tabId: string | null,
+  tabId?: string | null,
 ): Promise<DisallowedCommandPath | null> {
   return findDisallowedCommandPath({
     command,

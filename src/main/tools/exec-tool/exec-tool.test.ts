@@ -78,6 +78,7 @@ describe.skipIf(process.platform === 'win32')('a command', () => {
 
     await expect(run(`echo x > made.txt; echo x > ${OUTSIDE_FILE}`)).rejects.toThrow('安全限制')
     expect(existsSync(inHome('made.txt'))).toBe(false)
+    expect((await run('echo "(line) => /^a/.test(line)"')).text).toBe('(line) => /^a/.test(line)')
   })
 
   test('keeps the beginning and the end of a long output, and shows it while it grows', async () => {

@@ -1,5 +1,6 @@
 import type { AgentTool, ToolResult } from '#main/agent-loop/contract.ts'
 import { extractBashMutationPaths } from '#main/tools/bash-mutation-paths.ts'
+import { findCommandPathOutsideBoundary } from '#main/tools/command-boundary.ts'
 import { captureFileSnapshot, createFileChange } from '#main/tools/file-change-capture.ts'
 import type { ToolPlugin } from '#main/tools/registry/tool-interface.ts'
 import { assertPathAllowed, getBoundaryForTab } from '#main/utils/path-security.ts'
@@ -54,7 +55,7 @@ export function createBashTool(workspaceDir: string): AgentTool<BashParams> {
     },
     async execute(toolCallId, { command, timeout }, signal, onUpdate) {
       assertCommandMayRun(command)
-      const targets = findWriteTargets(command, workspaceDir)
+      const targets = await findWriteTargets(command, workspaceDir)
       const before = targets.map(captureFileSnapshot)
 
       const output = new CommandOutput()
@@ -85,13 +86,18 @@ export function createBashTool(workspaceDir: string): AgentTool<BashParams> {
   }
 }
 
-/** Fails when the tab may not write one of them. */
-function findWriteTargets(command: string, workspaceDir: string): string[] {
+/**
+ * Fails when the tab may not write one of them. Texts and programs hold signs that only look like a redirection, as in
+ * `=> /a/`: the closer reading of the command tells.
+ */
+async function findWriteTargets(command: string, workspaceDir: string): Promise<string[]> {
   const targets = extractBashMutationPaths(command, workspaceDir)
   const { allows } = getBoundaryForTab()
   const refused = targets.find((target) => !allows(target))
-  if (refused !== undefined) assertPathAllowed(refused)
-  return targets.slice(0, MAX_SNAPSHOTS)
+  if (refused !== undefined && (await findCommandPathOutsideBoundary(command, workspaceDir))) {
+    assertPathAllowed(refused)
+  }
+  return targets.filter(allows).slice(0, MAX_SNAPSHOTS)
 }
 
 /** What couldn't be captured may have changed. */
