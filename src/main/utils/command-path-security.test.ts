@@ -5,6 +5,7 @@ import path from 'node:path'
 import { describe, expect, test } from 'vitest'
 import { provideTemporaryHome } from '#test/support/config-store.ts'
 import { cpuTime } from '#test/support/cpu-time.ts'
+import { OUTSIDE_FILE } from '#test/support/outside-file.ts'
 import { findDisallowedCommandPath } from './command-path-security.ts'
 
 const WORK = '/home/u/work'
@@ -36,13 +37,26 @@ test('commands that stay within their folders pass', () => {
       'cd sub && cat ./a.txt && cd ..',
       'cat ${f%.txt}.md',
     ],
-    ['cat a/../b', "grep '' ./a.txt", 'git commit -am "Move ../a, answer /api/users"'],
+    ['cat a/../b', "grep '' ./a.txt", 'basename /etc/hosts | tr / -', 'docker exec web cat /etc/hosts'],
+    ['git commit -am "Move ../a, see /etc/hosts"', 'gh pr create --title "Fix /etc/hosts" -b "See ../a"'],
+    ['export PATH="/usr/local/bin:$PATH"; JAVA_HOME=/usr/lib/jvm npm test'],
     ['echo "${PWD##*/}"; cat "$PWD/a"', "sed -i '' '/etc/d' a.txt", 'gcc -I/usr/include -o ./a ./a.c'],
     ["cat > ./x.txt <<'EOF'\nsee /etc/hosts\nEOF\nls", 'dir=$(mktemp -d); cat "$dir/notes.txt"'],
     ["git commit -m \"$(cat <<'EOF'\nDon't read /etc/hosts\nEOF\n)\"", 'python3 -c \'print("/etc/hosts")\''],
     ['node -e "/[\'\\"]/.test(x) // \'/etc/hosts\'"', 'cat $HOME/work/a.txt "${HOME}/work/b.txt"'],
   ].flat()
   for (const command of commands) expect(find(command), command).toBeNull()
+  expect(find('/usr/bin/env /usr/bin/sort ./a', { env: { PATH: '/bin:/usr/bin' } })).toBeNull()
+})
+
+test('within a text, a path counts only when its first folder exists', () => {
+  const platform = process.platform
+  const passing = [
+    `sqlite3 a.db "select * from routes where path = '/api/users'"`,
+    "perl -ne 'print if /nothing/' a",
+  ]
+  for (const command of passing) expect(find(command, { platform }), command).toBeNull()
+  expect(find(`sqlite3 a.db "select readfile('${OUTSIDE_FILE}')"`, { platform })).not.toBeNull()
 })
 
 test('the first path outside is named as written and as resolved', () => {
@@ -84,6 +98,7 @@ describe('finds a path that', () => {
         "grep '' /etc/hosts",
         'git commit -m "$(cat /etc/hosts)" -F ./a',
         'git commit -m a -F /etc/hosts',
+        'ssh() { shift; "$@"; }; ssh a cat /etc/hosts',
       ],
     ],
     [
@@ -106,6 +121,7 @@ describe('finds a path that', () => {
         'cat ${PWD%/*}/x',
         'cat ${HOME: 0:1}etc/hosts',
         'X=/e; X+=tc/hosts; cat $X',
+        'A_HOME=/etc; cat $A_HOME/hosts',
         'Q=HOME; cat ${!Q}/x',
         'grep -f/etc/hosts ./a',
         'awk -v f=/etc/hosts "{print}" ./a',

@@ -13,7 +13,7 @@ import { expandEnvironmentVariables, extractPathCandidate } from './path-candida
 import { collectProgramCommands } from './program-texts.ts'
 import { findPathBehindValue, listShellSpellings } from './shell-spellings.ts'
 import {
-  collectLocalSshTokens,
+  collectLocalWords,
   collectNonPathArgumentIndexes,
   type EffectiveCommand,
   isShellCommand,
@@ -30,9 +30,12 @@ const MAX_DEPTH = 4
 /** Commands that take what they read for words or commands. */
 const WORD_READERS = /^(?:xargs|parallel|while|until|read|mapfile|readarray|eval|source|\.|perl|php)$/
 
-/** Of a command whose words are text, patterns or programs. */
+/** Of a command whose words are text, patterns or programs, or that runs elsewhere. */
 const REDEFINITION =
-  /\balias\s|(?<![\w-])(?:echo|printf|logger|[ef]?grep|rg|ripgrep|g?sed|[gmn]?awk|jq)\s*\(\s*\)|\bfunction\s/
+  /\balias\s|(?<![\w-])(?:echo|printf|logger|tr|basename|dirname|[ef]?grep|rg|ripgrep|g?sed|[gmn]?awk|jq|git|gh|ssh|docker|podman|kubectl)\s*\(\s*\)|\bfunction\s/
+
+/** Tells programs where others are installed. A command that names such a variable is read with its value. */
+const PROGRAM_FOLDERS = /^(?:\w*PATH|\w+_HOME)=[^`(]*$/
 
 /** It may stand in one word with its program. */
 const PROGRAM_OPTION = /^(?:-e|--expression=)/
@@ -55,6 +58,8 @@ export class CommandReader {
   #folder = ''
   /** Every command runs only when the `cd`s before it have succeeded, so it can't stand anywhere else. */
   #isFolderCertain: boolean
+  /** What is read is a quoted text that hardly is a command: a pattern, a query, a message. */
+  #isText = false
   readonly #candidates = new Set<string>()
   readonly #unreadableParts = new Set<string>()
 
@@ -140,12 +145,10 @@ export class CommandReader {
   }
 
   #readWords(allWords: string[], isRead: boolean, depth: number, isTarget: boolean): void {
-    let words = allWords
-    let command = resolveEffectiveCommand(words)
-    if (command.name === 'ssh') {
-      words = [...words.slice(0, command.index), ...collectLocalSshTokens(words.slice(command.index))]
-      command = resolveEffectiveCommand(words)
-    }
+    const words = this.#definesCommands
+      ? allWords
+      : collectLocalWords(allWords, resolveEffectiveCommand(allWords))
+    const command = resolveEffectiveCommand(words)
     const { indexes: codeIndexes, attached } = collectInlineCodeArguments(words, command)
     const isReadText = isRead && OUTPUT_ONLY_COMMANDS.includes(command.name)
     const nonPathIndexes =
@@ -161,6 +164,10 @@ export class CommandReader {
         this.#readCode(word, command.name, depth)
       } else if (index === command.index && !isTarget && this.#findLinkedFile(word) === 'program') {
         this.#addCandidates(path.dirname(word))
+      } else if (index <= command.index && !isTarget && this.#isInstalledProgram(word)) {
+        // It runs under its name as well.
+      } else if (PROGRAM_FOLDERS.test(word)) {
+        this.#assign(word)
       } else if (word) {
         this.#readWord(word, depth, startsShell)
       }
@@ -182,9 +189,12 @@ export class CommandReader {
     const mayHoldCommand = mayBeCommand || !isPath || /[;&|<>\n]/.test(word)
     if (!mayHoldCommand || !/["'\s;&|<>]/.test(word)) return
     if (depth === MAX_DEPTH && mayBeCommand) this.#unreadableParts.add(word)
+    const isOuterText = this.#isText
+    this.#isText ||= !mayBeCommand
     this.#readNested(word, depth)
     // Between double quotes these were escaped for the inner command.
     if (/\\["$`]/.test(word)) this.#readNested(word.replace(/\\(["$`\\])/g, '$1'), depth)
+    this.#isText = isOuterText
   }
 
   #readNested(text: string, depth: number): void {
@@ -234,12 +244,18 @@ export class CommandReader {
     return findLinkedFile(this.#getPlace(), word)
   }
 
+  #isInstalledProgram(word: string): boolean {
+    const folders = this.#env.PATH?.split(path.delimiter) ?? []
+    return path.isAbsolute(word) && folders.includes(path.dirname(word))
+  }
+
   #getPlace(name = ''): string {
     const folder = this.#folder.replace(/^~(?=\/|$)/, () => this.#env.HOME ?? '~')
     return path.resolve(this.#cwd, folder, name)
   }
 
   #addCandidate(candidate: string): void {
+    if (this.#isText && this.#platform === process.platform && !hasTopFolder(candidate)) return
     this.#candidates.add(this.#join(candidate))
     if (!this.#isFolderCertain) this.#candidates.add(candidate)
   }
@@ -265,6 +281,12 @@ export class CommandReader {
     const expanded = isAdded ? (this.#env[name] ?? '') + added : added
     this.#env[name] = /[$`]/.test(expanded) || isPathTooLong(expanded) ? undefined : expanded
   }
+}
+
+/** Addresses on servers and patterns between slashes look like paths as well. */
+function hasTopFolder(candidate: string): boolean {
+  const [, folder] = path.normalize(candidate).split(path.sep)
+  return !candidate.startsWith('/') || !folder || /[*?[{$`]/.test(folder) || existsSync(`/${folder}`)
 }
 
 /** The variable of blanks parts words, and blanks within braces don't. */

@@ -123,8 +123,18 @@ const SSH_OPTIONS_WITH_VALUE = [
   ...['-R', '-S', '-W', '-w', '-config', '-identityfile', '-certificatefile', '-proxyjump', '-proxycommand'],
 ]
 
-/** Without the command that runs on the other machine. The list begins with `ssh` itself. */
-export function collectLocalSshTokens(words: readonly string[]): string[] {
+/** Without what runs on another machine or in a container, where paths lead elsewhere. */
+export function collectLocalWords(words: readonly string[], { index, name }: EffectiveCommand): string[] {
+  if (name === 'ssh') return [...words.slice(0, index), ...collectLocalSshTokens(words.slice(index))]
+  const end = words.indexOf('exec', index) + 1
+  const start = words.slice(index, end).join(' ')
+  return words.slice(0, CONTAINER_COMMAND.test(start) ? end : undefined)
+}
+
+const CONTAINER_COMMAND = /^(?:docker|podman|kubectl|docker-compose|docker compose) exec$/
+
+/** The list begins with `ssh` itself. */
+function collectLocalSshTokens(words: readonly string[]): string[] {
   let end = 1
   while (words[end]?.startsWith('-')) {
     const option = words[end] ?? ''
@@ -134,14 +144,19 @@ export function collectLocalSshTokens(words: readonly string[]): string[] {
   return words.slice(0, end + 1)
 }
 
-export const OUTPUT_ONLY_COMMANDS = ['echo', 'printf', 'logger']
+/** Their words are texts, and none of them a file to open. */
+export const OUTPUT_ONLY_COMMANDS = ['echo', 'printf', 'logger', 'tr', 'basename', 'dirname']
 const SEARCH_COMMANDS = ['grep', 'egrep', 'fgrep', 'rg', 'ripgrep']
 const PROGRAM_COMMANDS = ['sed', 'gsed', 'awk', 'gawk', 'mawk', 'nawk', 'jq']
 const SEARCH_OPTIONS_WITH_VALUE = [
   ...['-A', '-B', '-C', '-m', '--after-context', '--before-context', '--context', '--max-count'],
   ...['-g', '--glob', '-t', '--type', '-T', '--type-not'],
 ]
-const GIT_WITH_MESSAGE = /^(?:commit|merge|stash|tag)$/
+/** What people are to read stands behind such options. */
+const MESSAGE_OPTIONS: [command: RegExp, option: RegExp][] = [
+  [/^git (?:commit|merge|stash|tag) /, /^(?:-[a-z]*m|--message[= ])./s],
+  [/^gh (?:issue|pr|release) /, /^(?:-[bt]|--(?:body|notes|title)[= ])./s],
+]
 const DYNAMIC_EXPANSION = /\$[({[]|`/
 
 /** Positions of words that are text, a pattern or a program, whatever they look like. */
@@ -159,10 +174,12 @@ export function collectNonPathArgumentIndexes(
     }
     return indexes
   }
-  if (command.name === 'git' && GIT_WITH_MESSAGE.test(words[first] ?? '')) {
-    for (let index = first + 2; index < words.length; index++) {
-      const isMessage = /^(?:-[a-z]*m|--message)$/.test(words[index - 1] ?? '')
-      if (isMessage && !DYNAMIC_EXPANSION.test(words[index] ?? '')) indexes.add(index)
+  const start = words.slice(command.index, first + 2).join(' ')
+  const isMessage = MESSAGE_OPTIONS.find(([messenger]) => messenger.test(start))?.[1]
+  if (isMessage) {
+    for (const [index, word] of words.entries()) {
+      const isText = isMessage.test(word) || isMessage.test(`${words[index - 1]} ${word}`)
+      if (isText && !DYNAMIC_EXPANSION.test(word)) indexes.add(index)
     }
     return indexes
   }
