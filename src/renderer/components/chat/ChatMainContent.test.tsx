@@ -30,7 +30,7 @@ beforeEach(() => {
     },
     setTabReplyMode: async () => ({ success: false, error: 'offline' }),
     getTabReplyMode: async () => ({ success: true, replyMode: 'direct' }),
-    connectorDirectReply: async () => ({ success: false, error: 'offline' }),
+    connectorDirectReply: async () => ({ success: true, data: { success: false, error: 'offline' } }),
     deleteMessageRound: async (_, roundN) => ({ success: true, deletedCount, roundN }),
   }
   // What the composer asks for is its own affair.

@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react'
 import { ApiClient } from '#renderer/client/api-client.ts'
+import { unwrapResultData } from '#renderer/client/unwrap-result-data.ts'
 import { type AgentTab, isCustomerServiceTab } from '#renderer/state/agent-tab.ts'
 import { useStableCallback } from '#renderer/state/use-stable-callback.ts'
 import { useLanguage } from '#renderer/text/use-language.ts'
@@ -11,7 +12,8 @@ interface CustomerReplies {
   /** Whether what the user writes goes to the agent or directly to the customer. */
   replyMode: TabReplyMode
   changeReplyMode: (mode: TabReplyMode) => void
-  replyDirectly: (text: string) => void
+  /** Answers whether the customer gets it. */
+  replyDirectly: (text: string) => Promise<boolean>
 }
 
 /** How the user takes part in a customer's conversation. */
@@ -40,13 +42,17 @@ export function useCustomerReplies(tab: AgentTab | undefined): CustomerReplies {
       show(mode)
       ApiClient.setTabReplyMode(tabId, mode).then(({ success }) => success || takeBack(), takeBack)
     }),
-    replyDirectly: useStableCallback((text) => {
-      if (!tabId) return
-      const fail = (error: unknown) => {
+    replyDirectly: useStableCallback(async (text) => {
+      if (!tabId) return false
+      try {
+        const answer = unwrapResultData(await ApiClient.connectorDirectReply(tabId, text))
+        if (!answer.success) throw new Error(answer.error)
+        return true
+      } catch (error) {
         console.error('直接回复失败:', error)
         showToast('error', failed + getErrorMessage(error))
+        return false
       }
-      ApiClient.connectorDirectReply(tabId, text).then((result) => result.success || fail(result.error), fail)
     }),
   }
 }

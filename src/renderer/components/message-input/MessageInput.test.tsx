@@ -169,14 +169,18 @@ it('the arrow keys fetch back what was sent, each text once, and the unsent text
   expect(await shown('ArrowDown')).toBe('one\ntwo')
 })
 
-it('a direct reply goes to the customer and is no message to the agent', async () => {
+it('a direct reply goes to the customer, is no message to the agent, and comes back when it fails', async () => {
   const { page, field, type, render } = await renderInput()
   await render({ isSmartKfTab: true, wecomReplyMode: 'direct' })
+  onDirectReply.mockResolvedValueOnce(true).mockResolvedValueOnce(false)
   await type('您好')
   await page.press('Enter')
   expect(onDirectReply).toHaveBeenCalledExactlyOnceWith('您好')
   expect(onSend).not.toHaveBeenCalled()
   expect(field().value).toBe('')
+  await type('再见')
+  await page.press('Enter')
+  expect(field().value).toBe('再见')
 })
 
 it('names agents and files while they are typed', async () => {

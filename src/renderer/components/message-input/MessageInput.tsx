@@ -123,13 +123,18 @@ export const MessageInput = memo(function MessageInput({
     // Whatever has brought up another agent meanwhile: that one isn't meant.
     return isConfirmed && tabId === shownTabId.current
   }
+  const giveBack = (text: string) =>
+    changeText(tabId, (next) => {
+      const content = next ? `${text}\n${next}` : text
+      return { content, caret: content.length }
+    })
   const send = async (isSupplementary = false) => {
     const text = draft.text.trim()
     if (!text || disabled || isUploading) return
     if (text.toLowerCase() === '/new' && !(await confirmClearing())) return
     if (isSmartKfTab && wecomReplyMode === 'direct' && onDirectReply) {
-      onDirectReply(text)
       changeComposerDraft(tabId, { text: '' })
+      void onDirectReply(text).then((isSent) => isSent || giveBack(text))
     } else {
       const { images, files } = draft
       const isSent = onSend(text, images.length ? images : undefined, files.length ? files : undefined, {

@@ -23,6 +23,6 @@ export interface MessageInputProps {
   /** `agent` unless given. */
   wecomReplyMode?: TabReplyMode
   onWecomReplyModeChange?: (mode: TabReplyMode) => void
-  /** Takes the text in place of `onSend` in the mode `direct`. */
-  onDirectReply?: (text: string) => void
+  /** Takes the text in place of `onSend` in the mode `direct`, and gives it back by answering false. */
+  onDirectReply?: (text: string) => Promise<boolean>
 }
