@@ -10,6 +10,8 @@ const TEXTS = {
 
 interface MessageComposerBoxProps extends ComponentProps<'textarea'> {
   language: Language
+  /** The agent that is written to. */
+  tabId: string
   /** What stands above the text. */
   attachments?: ReactNode
   /** What lies beneath the text. */
@@ -20,6 +22,7 @@ interface MessageComposerBoxProps extends ComponentProps<'textarea'> {
 
 export function MessageComposerBox({
   language,
+  tabId,
   attachments,
   highlights,
   controls,
@@ -42,6 +45,8 @@ export function MessageComposerBox({
       <div className="text">
         {highlights}
         <textarea
+          // The browser's undo and input methods would carry text from one agent to another.
+          key={tabId}
           {...field}
           rows={1}
           aria-label={texts.message}

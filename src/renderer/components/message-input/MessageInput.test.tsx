@@ -111,14 +111,18 @@ it('Enter sends what was typed, adds it to a running answer, or waits', async ()
   expect(sent().slice(2)).toEqual(['+more'])
 })
 
-it('each agent keeps its own unsent text', async () => {
+it('each agent keeps its own unsent text, in a field with an undo of its own', async () => {
   const { field, type, render } = await renderInput({ activeTabId: 'one' })
+  const first = field()
   await type('for one')
   await render({ activeTabId: 'two' })
+  expect(field()).not.toBe(first)
+  expect(document.activeElement).toBe(field())
   expect(field().value).toBe('')
   await type('for two')
   await render({ activeTabId: 'one' })
   expect(field().value).toBe('for one')
+  await type('for two')
   await render({ activeTabId: 'two' })
   expect(field().value).toBe('for two')
 })
@@ -272,16 +276,16 @@ it('a message waits for its files, and they stay with their agent', async () => 
   expect(sent()).toEqual(['read @附件1@'])
 })
 
-it('leaves the focus in an open dialog', async () => {
+it.each(['dialog', 'menu', 'listbox'])('leaves the focus in an open %s', async (role) => {
   const { field, takeFocus } = await renderInput()
   expect(document.activeElement).toBe(field())
-  const dialog = document.body.appendChild(document.createElement('div'))
-  dialog.role = 'dialog'
-  dialog.tabIndex = -1
-  dialog.focus()
+  const open = document.body.appendChild(document.createElement('div'))
+  open.role = role
+  open.tabIndex = -1
+  open.focus()
   takeFocus()
-  expect(document.activeElement).toBe(dialog)
-  dialog.remove()
+  expect(document.activeElement).toBe(open)
+  open.remove()
   takeFocus()
   expect(document.activeElement).toBe(field())
 })

@@ -82,20 +82,22 @@ export const MessageInput = memo(function MessageInput({
   const confirm = useConfirm()
 
   // As `value` it would be written into the markup, too, which takes long for long texts.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each agent has a field of its own.
   useLayoutEffect(() => {
     if (field.current && field.current.value !== draft.text) field.current.value = draft.text
-  }, [draft.text])
+  }, [draft.text, tabId])
 
   const focus = () => field.current?.focus()
   const dropFiles = (files: FileList | File[]) => void addFiles(selectDroppedFiles([...files], draft))
   useImperativeHandle(ref, () => ({ focus: () => takeFocus(field.current), handleDroppedFiles: dropFiles }))
-  useEffect(() => {
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each agent has a field of its own.
+  useLayoutEffect(() => {
     if (disabled) return
     takeFocus(field.current)
     // Whatever closed just now may have given the focus elsewhere.
     const timer = setTimeout(() => takeFocus(field.current), 100)
     return () => clearTimeout(timer)
-  }, [disabled])
+  }, [disabled, tabId])
 
   const insertText = useStableCallback(({ text }: { text: string }) => {
     if (field.current && text) writing.apply(insertTextAtCaret(field.current, text))
@@ -196,6 +198,7 @@ export const MessageInput = memo(function MessageInput({
       <MessageComposerBox
         ref={field}
         language={language}
+        tabId={tabId}
         disabled={disabled}
         placeholder={PLACEHOLDERS[language][isSmartKfTab ? wecomReplyMode : 'message']}
         aria-autocomplete="list"
@@ -215,7 +218,12 @@ export const MessageInput = memo(function MessageInput({
           dropFiles(files)
         }}
         highlights={
-          <MentionHighlights text={draft.text} agentTitles={suggestions.agentTitles} field={field} />
+          <MentionHighlights
+            key={tabId}
+            text={draft.text}
+            agentTitles={suggestions.agentTitles}
+            field={field}
+          />
         }
         attachments={
           <AttachmentPreviews
@@ -258,9 +266,9 @@ export const MessageInput = memo(function MessageInput({
   )
 })
 
-/** The user may be busy in a dialog above the page. */
+/** The user may be busy in something above the page. */
 function takeFocus(field: HTMLTextAreaElement | null): void {
-  if (!document.activeElement?.closest('[role=dialog]')) field?.focus()
+  if (!document.activeElement?.closest('[role=dialog], [role=menu], [role=listbox]')) field?.focus()
 }
 
 /** Keys of an input method are its own. Some browsers tell them only by this code. */
