@@ -74,6 +74,7 @@ beforeAll(async () => {
       backgroundColor: '#000000',
       page: { folder: pageFolder },
       bridgeScript: 'globalThis.host = __korvaneHost; delete globalThis.__korvaneHost',
+      findSubject: (_event, [first]) => (first === 'all there is' ? first : undefined),
     },
     { browser, profileFolder, invoke, openExternal },
   )
@@ -180,8 +181,9 @@ test('events reach every subscription until its own end', async () => {
   // Long ones travel another way, and stay in order all the same.
   const long = 'long'.repeat(50_000)
   window.send('tab:updated', long)
+  for (let count = 1; count <= 3; count++) window.send('tab:updated', 'all there is', count)
   window.send('tab:updated')
-  await expect.poll(() => page.evaluate('heard')).toEqual([[long], []])
+  await expect.poll(() => page.evaluate('heard')).toEqual([[long], ['all there is', 3], []])
 })
 
 test('page and frames find no way to the host but what the bridge script publishes', async () => {

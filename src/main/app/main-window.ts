@@ -2,6 +2,8 @@ import { fileURLToPath } from 'node:url'
 import { buildBridgeScript } from '#main/ipc/bridge-script.ts'
 import type { ShellWindow } from '#main/shell/desktop-shell.ts'
 import { createLogger } from '#shared/utils/logger.ts'
+import type { EventName } from '#types/channels.ts'
+import type { ExecutionStepUpdate } from '#types/stream-event.ts'
 import { type DesktopContext, registerMainWindowDesktopHandlers } from './desktop.ts'
 import { resolveAppIconPath } from './icon-path.ts'
 
@@ -21,6 +23,7 @@ export async function createMainWindow(desktop: DesktopContext): Promise<ShellWi
       ? { developmentServer }
       : { folder: fileURLToPath(new URL('../../../dist', import.meta.url)) },
     bridgeScript: buildBridgeScript(),
+    findSubject: findAnswerOfSteps,
   })
   registerMainWindowDesktopHandlers(window, desktop)
   window.onPageConsole(({ level, text, source, line }) =>
@@ -29,4 +32,10 @@ export async function createMainWindow(desktop: DesktopContext): Promise<ShellWi
   window.onPageFailed((description) => logger.error('Failed to load page:', description))
   window.onPageLoaded(() => logger.info('窗口加载完成'))
   return window
+}
+
+/** Each update holds all steps of its answer. */
+function findAnswerOfSteps(event: string, [payload]: unknown[]): string | undefined {
+  const isUpdate = event === ('message:execution-step-update' satisfies EventName)
+  return isUpdate ? (payload as ExecutionStepUpdate).messageId : undefined
 }

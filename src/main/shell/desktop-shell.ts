@@ -66,6 +66,11 @@ export interface WindowOptions {
    * away from the page.
    */
   bridgeScript: string
+  /**
+   * What an event is about, for events that tell all there is of it. Of those that wait for a busy page, it gets only
+   * the newest.
+   */
+  findSubject?(channel: string, payload: unknown[]): string | undefined
 }
 
 /**

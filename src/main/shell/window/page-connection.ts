@@ -3,6 +3,7 @@ import { readFileSync } from 'node:fs'
 import { rm, writeFile } from 'node:fs/promises'
 import path from 'node:path'
 import { LocalFile } from '#main/base/local-file.ts'
+import type { WindowOptions } from '#main/shell/desktop-shell.ts'
 import { getErrorMessage } from '#shared/utils/errors.ts'
 import { createLogger } from '#shared/utils/logger.ts'
 import type { DevToolsEvent, PageSession, RemoteObject } from './devtools.ts'
@@ -49,13 +50,22 @@ export class PageConnection {
   readonly #services: PageServices
   /** The object in the page that takes answers and events. Every load of the page brings a new one. */
   #port?: { objectId: string; contextId: number }
-  /** There while messages travel as files: those behind them wait, so that all arrive in order. */
+  /** There while messages are on their way that take a while: those behind them wait, so that all arrive in order. */
   #transfer?: Promise<void>
+  readonly #findSubject: NonNullable<WindowOptions['findSubject']>
+  /** By subject, the newest event that waits for its turn. */
+  readonly #newest = new Map<string, unknown[]>()
 
-  constructor(send: PageSession, source: PageSource, services: PageServices) {
+  constructor(
+    send: PageSession,
+    source: PageSource,
+    services: PageServices,
+    findSubject: WindowOptions['findSubject'] = () => undefined,
+  ) {
     this.#send = send
     this.#source = source
     this.#services = services
+    this.#findSubject = findSubject
   }
 
   /** Has every page that is loaded from now on connect before its own scripts run. */
@@ -88,8 +98,26 @@ export class PageConnection {
   }
 
   announce(event: string, payload: unknown[]): void {
+    if (!this.#port) return
+    const subject = this.#findSubject(event, payload)
+    const sent =
+      subject === undefined
+        ? this.#post(encode({ event, payload }))
+        : this.#postNewest(subject, event, payload)
     // It fails only when the page is closing.
-    if (this.#port) this.#post(encode({ event, payload })).catch(() => {})
+    sent.catch(() => {})
+  }
+
+  /** The event takes the place of the one that waits, if there is any: a page that is behind would fill the memory. */
+  async #postNewest(subject: string, event: string, payload: unknown[]): Promise<void> {
+    const isWaiting = this.#newest.has(subject)
+    this.#newest.set(subject, payload)
+    if (isWaiting) return
+    await this.#inTurn(async () => {
+      const newest = this.#newest.get(subject)
+      this.#newest.delete(subject)
+      await this.#transmit(encode({ event, payload: newest }))
+    })
   }
 
   #take(message: PageMessage) {
@@ -126,14 +154,12 @@ export class PageConnection {
   }
 
   async #post(message: string, files: string[] = []): Promise<void> {
-    const isShort = message.length < LONG_MESSAGE && files.length === 0
-    const send = async () => {
-      if (isShort) await this.#call('receive', { value: message })
-      else await this.#postAsFile(message, files)
-    }
-    if (isShort && !this.#transfer) return await send()
+    if (isShort(message, files) && !this.#transfer) await this.#transmit(message, files)
+    else await this.#inTurn(() => this.#transmit(message, files))
+  }
 
-    const sent = Promise.resolve(this.#transfer).then(send)
+  async #inTurn(transmit: () => Promise<void>): Promise<void> {
+    const sent = Promise.resolve(this.#transfer).then(transmit)
     const transfer = sent
       .catch(() => {})
       .then(() => {
@@ -141,6 +167,11 @@ export class PageConnection {
       })
     this.#transfer = transfer
     await sent
+  }
+
+  async #transmit(message: string, files: string[] = []): Promise<void> {
+    if (isShort(message, files)) await this.#call('receive', { value: message })
+    else await this.#postAsFile(message, files)
   }
 
   /** Puts the message, and the files that it names, into a file input of the page, as if its user had chosen them. */
@@ -176,6 +207,10 @@ export class PageConnection {
       awaitPromise: true,
     })
   }
+}
+
+function isShort(message: string, files: string[]): boolean {
+  return message.length < LONG_MESSAGE && files.length === 0
 }
 
 /** Runs in every new document. Only the page itself is connected; frames inside it lose their way to the host. */

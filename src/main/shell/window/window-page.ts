@@ -162,7 +162,7 @@ export class WindowPage {
   #attach({ targetId, url }: { targetId: string; url: string }, sessionId: string) {
     if (!this.#target) {
       const send: PageSession = (method, params) => this.#devTools.send(method, params, sessionId)
-      const connection = new PageConnection(send, this.#source, this.#services)
+      const connection = new PageConnection(send, this.#source, this.#services, this.#options.findSubject)
       this.#target = { targetId, sessionId, connection }
       this.#start(connection).catch(this.#opened.reject)
     } else if (!url.startsWith('devtools:')) {
