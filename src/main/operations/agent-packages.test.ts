@@ -53,6 +53,8 @@ async function startWithAgent() {
   write('项目/large', LARGE)
   mkdirSync(inHome('项目/empty'))
   symlinkSync(inHome('项目'), inHome('项目/src/back'))
+  symlinkSync('itself', inHome('项目/itself'))
+  symlinkSync('src', inHome('项目/current'))
   const host = await startGateway([])
   const boundFolder = inHome('项目')
   const { id } = await host.gateway.createTab({ title: '甲/乙', boundFolder, workPrompt: '简短' })
@@ -97,7 +99,9 @@ test.each(['', '密 码"$x'])('a whole agent moves through a file, password %o',
   expect(answer).toMatchObject({ tab: { title: '甲/乙 (1)' }, skills: ['demo'], skippedSkills: [] })
   expect(answer.historyProjectPathReplacement).toMatchObject({ totalMatches: 1, skippedReason: null })
 
-  expect(readdirSync(project!, { recursive: true }).sort()).toEqual(['empty', 'large', 'src', 'src/a.txt'])
+  expect(readdirSync(project!, { recursive: true }).sort()).toEqual([
+    ...['current', 'current/a.txt', 'empty', 'large', 'src', 'src/a.txt'],
+  ])
   expect(readFileSync(path.join(project!, 'large'), 'utf8') === LARGE).toBe(true)
   expect(readdirSync(inHome('other-skills/demo')).sort()).toEqual(['SKILL.md', 'run.sh'])
   expect(statSync(inHome('other-skills/demo/run.sh')).mode & 0o100).toBe(0o100)

@@ -25,10 +25,10 @@ export function findPackageFiles(
   skipped: string[],
   onFile: () => void = () => {},
 ): PackageFile[] {
-  const databases = findOwnDatabases()
+  const excluded = { skipped, databases: findOwnDatabases() }
   const files: PackageFile[] = []
   for (const content of contents) {
-    for (const file of findFiles(content, new Set(skipped), databases)) {
+    for (const file of findFiles(content, excluded, [])) {
       onFile()
       if (files.push(file) > MAX_PACKAGE_FILES)
         throw new Error(`文件过多，最多可导出 ${MAX_PACKAGE_FILES} 个文件`)
@@ -37,29 +37,38 @@ export function findPackageFiles(
   return files
 }
 
-/** `visited` keeps links that lead back from being followed for ever. */
+/** `parents`, by their real paths, keep a link that leads back to one of them from being followed for ever. */
 function* findFiles(
   { name, source }: PackageContent,
-  visited: Set<string>,
-  databases: string[],
+  excluded: { skipped: string[]; databases: string[] },
+  parents: readonly string[],
 ): Generator<PackageFile> {
-  const status = statSync(source, { throwIfNoEntry: false })
+  const status = readStatus(source)
   // A link to nothing, or something to talk to instead of a file.
   if (!status?.isFile() && !status?.isDirectory()) return
   const realPath = realpathSync(source)
-  if (visited.has(realPath) || isSensitiveFile(source, canonicalizePathForBoundary(realPath), databases))
-    return
+  if (parents.includes(realPath) || excluded.skipped.includes(realPath)) return
+  if (isSensitiveFile(source, canonicalizePathForBoundary(realPath), excluded.databases)) return
   const { size, mode, mtime: modifiedAt } = status
   if (status.isFile()) {
     yield { name, source, size, mode, modifiedAt, isFolder: false }
     return
   }
-  visited.add(realPath)
   const children = readdirSync(source)
   if (children.length === 0) yield { name, source, size: 0, mode, modifiedAt, isFolder: true }
   for (const child of children) {
     const childSource = path.join(source, child)
     if (LEFT_OUT_FOLDERS.includes(child) && isDirectory(childSource)) continue
-    yield* findFiles({ name: `${name}/${child}`, source: childSource }, visited, databases)
+    yield* findFiles({ name: `${name}/${child}`, source: childSource }, excluded, [...parents, realPath])
+  }
+}
+
+function readStatus(source: string) {
+  try {
+    return statSync(source, { throwIfNoEntry: false })
+  } catch (error) {
+    // Links that only lead to each other.
+    if ((error as NodeJS.ErrnoException).code === 'ELOOP') return undefined
+    throw error
   }
 }
