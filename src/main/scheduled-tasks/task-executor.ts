@@ -22,6 +22,7 @@ export class TaskExecutor {
 
   /** Never fails. `isWanted` is asked once more when the tab is free. */
   async execute(task: ScheduledTask, isWanted: () => boolean): Promise<TaskExecution> {
+    const id = generateId('task-exec')
     const startTime = Date.now()
     let outcome: Pick<TaskExecution, 'status' | 'result' | 'error'>
     try {
@@ -32,7 +33,7 @@ export class TaskExecutor {
     const endTime = Date.now()
     const { id: taskId, name: taskName } = task
     const duration = endTime - startTime
-    return { id: generateId('task-exec'), taskId, taskName, startTime, endTime, duration, ...outcome }
+    return { id, taskId, taskName, startTime, endTime, duration, ...outcome }
   }
 
   async #executeInTab(task: ScheduledTask, isWanted: () => boolean): Promise<string> {

@@ -93,6 +93,7 @@ test('what goes wrong is answered and leaves the memory as it was', async () => 
     [{ action: 'merge', sourceTabName: '丙' }, '记忆操作失败: 未找到名为 "丙" 的智能体'],
   ]
   for (const [args, text] of cases) expect(await host.call(args)).toMatchObject({ text, isError: true })
+  await expect(host.call({ action: 'forget' })).rejects.toThrow('["read","update","delete","merge"]')
   expect(host.readMemories()).toEqual(['main', 'own'])
   expect(host.server.requests).toHaveLength(3)
 
