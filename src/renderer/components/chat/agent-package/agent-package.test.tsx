@@ -119,6 +119,13 @@ it('a long export tells how far it is, and can be stopped', async () => {
     }),
   )
   const page = await open('export')
+  const place = Promise.withResolvers<never>()
+  bridge.showSaveDialog.mockReturnValueOnce(place.promise)
+  await page.click('导出 (0 Skill)')
+  await page.click('停止')
+  await act(async () => place.resolve({ success: true, path: '/out.zip' } as never))
+  expect(bridge.exportAgent).not.toHaveBeenCalled()
+
   await page.click('导出 (0 Skill)')
   await act(async () => tellProgress({ percent: 42 }))
   expect(page.control('进度').ariaValueNow ?? page.control('进度').getAttribute('aria-valuenow')).toBe('42')

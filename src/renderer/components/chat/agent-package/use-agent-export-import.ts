@@ -69,6 +69,7 @@ export function useAgentExportImport({ tabs, onTabClick }: Pick<ChatWindowProps,
         if (place.error) await tell(texts.exportFailed, place.error)
         return
       }
+      if (isStopped.current) return
       const options = { ...included, password: password || undefined, savePath: place?.path }
       const answer = await ApiClient.exportAgent(tabId, skillNames, options)
       if (!answer.success && isStopped.current) return
@@ -90,7 +91,7 @@ export function useAgentExportImport({ tabs, onTabClick }: Pick<ChatWindowProps,
     setImportingAgent(true)
     try {
       const archive = await (isDesktopMode() ? chooseArchive() : readArchive())
-      if (!archive) return
+      if (!archive || isStopped.current) return
       const answer = await ApiClient.importAgent({ ...archive, password: password || undefined })
       if (!answer.success && isStopped.current) return
       if (!answer.success) throw new Error(answer.error || texts.importFailure)
