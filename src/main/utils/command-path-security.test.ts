@@ -345,7 +345,7 @@ test('links are followed', () => {
   symlinkSync('../../other', inRoot('work/sub/other'))
   symlinkSync('../other/program', inRoot('work/python'))
 
-  const passing = ['cat link/a.txt', 'cat ./link/a.txt', './python a.py', 'timeout 5 python a.py']
+  const passing = ['cat link/a.txt', 'cat ./link/a.txt', './python a.py', 'sub/other/program']
   for (const command of passing) expect(findInWork(command), command).toBeNull()
   const refused = [
     ['cat sub/other/a.txt', 'cd sub && cat other/a.txt', 'echo a > sub/other/new', 'ls --file=sub/other'],

@@ -163,7 +163,7 @@ export class CommandReader {
       } else if (codeIndexes.has(index)) {
         this.#readCode(word, command.name, depth)
       } else if (index === command.index && !isTarget && this.#findLinkedFile(word) === 'program') {
-        this.#addCandidates(path.dirname(word))
+        if (word.startsWith('.')) this.#addCandidates(path.dirname(word))
       } else if (index <= command.index && !isTarget && this.#isInstalledProgram(word)) {
         // It runs under its name as well.
       } else if (PROGRAM_FOLDERS.test(word)) {
