@@ -2,12 +2,19 @@ import { accessSync, constants, lstatSync, renameSync } from 'node:fs'
 import { copyFile, readdir, rm, stat, unlink } from 'node:fs/promises'
 import path from 'node:path'
 import { buffer } from 'node:stream/consumers'
-import { isDirectory, isFile, safeWriteFile } from '#main/base/files.ts'
+import { isDirectory, isFile } from '#main/base/files.ts'
 import { getGatewayInstance } from '#main/base/gateway-slot.ts'
+import { inTurn } from '#main/base/in-turn.ts'
+import { canonicalizePathForBoundary } from '#main/base/paths.ts'
 import { SystemConfigStore } from '#main/database/system-config-store.ts'
+import { writeAllowedFile } from '#main/tools/file-tool/write-allowed-file.ts'
 import { imageToDataUrl } from '#main/utils/data-url.ts'
 import { isAllowedFileDrawerFile, resolveAllowedFileDrawerPath } from '#main/utils/file-drawer-path.ts'
-import { openAllowedFile, resolveBoundFolderPath } from '#main/utils/path-security.ts'
+import {
+  openAllowedFile,
+  resolveBoundFolderPath,
+  runWithPathSecuritySession,
+} from '#main/utils/path-security.ts'
 import { getErrorMessage } from '#shared/utils/errors.ts'
 import { createLogger } from '#shared/utils/logger.ts'
 import type { FilePreview, FolderEntry } from '#types/operations/file-drawer.ts'
@@ -65,7 +72,7 @@ export const fileDrawerOperations = {
       throw new Error('文件名无效')
     }
     const newPath = requirePath(path.join(path.dirname(source), newName), tabId)
-    if (isTaken(newPath)) throw new Error('同名文件已存在')
+    if (isTaken(newPath) && !isOnlyRespelled(source, newPath)) throw new Error('同名文件已存在')
     renameSync(source, newPath)
     return { success: true, newPath }
   }),
@@ -87,12 +94,14 @@ export const fileDrawerOperations = {
     else await unlink(target)
     return { success: true }
   }),
-  'file-drawer:save-file': answerFailure(({ filePath, content, tabId }) => {
+  'file-drawer:save-file': answerFailure(async ({ filePath, content, tabId = '' }) => {
     if (typeof content !== 'string') throw new Error('文件内容无效')
     const target = requirePath(filePath, tabId)
     // The folder is not made on the way.
     accessSync(path.dirname(target))
-    safeWriteFile(target, content)
+    await runWithPathSecuritySession(tabId, () =>
+      inTurn(canonicalizePathForBoundary(target), () => writeAllowedFile(target, Buffer.from(content))),
+    )
     return { success: true }
   }),
 
@@ -125,6 +134,11 @@ function requirePath(candidate: unknown, tabId = ''): string {
 /** A link whose target is gone takes its name too. */
 function isTaken(target: string): boolean {
   return lstatSync(target, { throwIfNoEntry: false }) !== undefined
+}
+
+/** Where letter case doesn't count, a file's new spelling seems to be taken by the file itself. */
+function isOnlyRespelled(source: string, newPath: string): boolean {
+  return source.toLowerCase() === newPath.toLowerCase() && lstatSync(source).ino === lstatSync(newPath).ino
 }
 
 /** Folders first, then what changed last. */
