@@ -103,6 +103,7 @@ test('the answer shows the lines around each match, by file or by pattern', asyn
 
 test.each<[Partial<TextSearchParams>, string]>([
   [{ paths: [] }, 'paths 参数必填，请明确指定搜索路径，如 { paths: ["src"] }'],
+  [{ patterns: ['a\nb'] }, '搜索逐行进行'],
   [{ paths: ['.', OUTSIDE_FILE] }, `路径不在允许范围: ${OUTSIDE_FILE}`],
   [{ paths: ['.', 'none'] }, '路径不存在: /none'],
   [{ patterns: ['('], regex: true }, '无效正则表达式 "(": '],

@@ -70,6 +70,9 @@ async function searchText(
   const { contextLines = 2, maxMatches = 200, excludeDirs = DEFAULT_EXCLUDE_DIRS } = params
   const limit = Math.min(Math.trunc(maxMatches), MAX_MATCHES)
   if (!params.paths?.length) throw new Error('paths 参数必填，请明确指定搜索路径，如 { paths: ["src"] }')
+  if (patterns.some((pattern) => pattern.includes('\n'))) {
+    throw new Error('搜索逐行进行，patterns 不能包含换行，请只搜索其中一行')
+  }
 
   const boundary = getBoundaryForTab()
   const paths = params.paths.map((target) => resolveSearchPath(target, workspaceDir))
