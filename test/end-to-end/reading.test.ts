@@ -2,8 +2,10 @@ import { type Browser, chromium, type Page } from 'playwright-core'
 import { type PreviewServer, preview } from 'vite'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it } from 'vitest'
 import { findBrowser } from '#main/shell/window/find-browser.ts'
+import { formatToolMarker } from '#shared/file-change-marker.ts'
 import { playHost } from '#test/support/played-host.ts'
 import type { ModelConfig } from '#types/config.ts'
+import type { ExecutionStep } from '#types/execution-step.ts'
 import type { UIMessage } from '#types/ui-message.ts'
 
 // How a conversation is read: places, sizes and focus are only real in a browser.
@@ -30,6 +32,7 @@ beforeEach(async () => {
   const agents = [
     { id: 'default', title: 'Korvane', messages: makeRounds(40) },
     { id: 'tab-1', title: 'Release notes', messages: makeRounds(1) },
+    { id: 'tab-2', title: 'Work', messages: [...makeRounds(3), makeWork(40)] },
   ]
   const config = { apiKey: 'sk-test' } as ModelConfig
   await playHost(page, agents, { 'model-config:get': { success: true, config } })
@@ -57,6 +60,16 @@ function makeRounds(count: number): UIMessage[] {
       },
     ]
   }).flat()
+}
+
+/** An answer that took so many steps. */
+function makeWork(count: number): UIMessage {
+  const executionSteps = Array.from({ length: count }, (_, index): ExecutionStep => {
+    const params = { path: `/file-${index + 1}` }
+    return { id: `${index}`, toolName: 'read', params, status: 'success', timestamp: 1 }
+  })
+  const content = executionSteps.map(({ id }) => formatToolMarker(id)).join('')
+  return { id: 'work', role: 'assistant', content, timestamp: 1, executionSteps }
 }
 
 /** An answer that grows until the page is closed. */
@@ -155,6 +168,22 @@ it('puts older messages above what is being read, and jumps to a turn far away',
   await page.keyboard.press('Enter')
   const newest = page.getByRole('button', { name: '第 41 轮：What is new?', exact: true })
   await expect.poll(() => newest.getAttribute('aria-current')).toBe('step')
+})
+
+it('shows the steps of an answer where the user opens them', async () => {
+  await page.getByRole('navigation').getByText('Work').click()
+  const head = page.getByRole('button', { name: '工具执行' })
+  const findTop = async () => (await head.boundingBox())?.y
+  await expect.poll(async () => (await measure()).belowView).toBeLessThan(1)
+  const top = await findTop()
+  await head.click()
+  await page.getByText('/file-1', { exact: true }).waitFor()
+  expect(await findTop()).toBe(top)
+
+  await head.click()
+  await page.getByText('/file-40').click()
+  await expect.poll(() => page.evaluate('document.activeElement.textContent')).toContain('/file-40')
+  expect(await topOf('/file-40')).toBeLessThan(600)
 })
 
 it('finds text while an answer streams in, and gives the focus back', async () => {

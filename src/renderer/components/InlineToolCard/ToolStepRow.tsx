@@ -29,6 +29,8 @@ export const ToolStepRow = memo(
           type="button"
           className={`step status-${step.status}`}
           disabled={!hasDetails}
+          // biome-ignore lint/a11y/noAutofocus: it takes the place of the row that was pressed, and comes into sight.
+          autoFocus={defaultOpen}
           aria-expanded={hasDetails ? isOpen : undefined}
           onClick={() => setIsOpen(!isOpen)}
         >

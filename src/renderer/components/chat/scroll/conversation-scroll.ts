@@ -44,10 +44,16 @@ export class ConversationScroll {
       this.#followUser(container)
     }
     container.addEventListener('scroll', followUser, { passive: true })
+    const keepOpened = (event: MouseEvent) => {
+      if (event.composedPath().includes(container)) this.#keepOpened(container)
+    }
+    // Above the page's root, so that what the press opens is there already.
+    window.addEventListener('click', keepOpened)
     const sizes = new ResizeObserver(() => this.#followGrowth(container))
     for (const element of [container, ...container.children]) sizes.observe(element)
     return () => {
       container.removeEventListener('scroll', followUser)
+      window.removeEventListener('click', keepOpened)
       sizes.disconnect()
       clearTimeout(this.#settleTimer)
       this.#container = undefined
@@ -149,6 +155,15 @@ export class ConversationScroll {
       if (isAtEnd) this.follow()
       this.settled.call(container.scrollTop)
     }, SETTLE_DELAY)
+  }
+
+  /** Who opens something reads on there, and not at the end to which it has pushed the newest text. */
+  #keepOpened(container: HTMLElement): void {
+    const height = container.scrollHeight
+    if (height === this.#height || this.isPinned) return
+    this.#height = height
+    this.#top = container.scrollTop
+    this.#setFollowing(this.#top + container.clientHeight >= height - 1)
   }
 
   #followGrowth(container: HTMLElement): void {
