@@ -100,7 +100,8 @@ export class AgentTabs {
   async #fetchHistory(tabId: string, activate: boolean): Promise<void> {
     const answer = await ApiClient.switchTab(tabId, { loadHistory: true, activate })
     if (!answer.success) throw new Error(answer.error || '加载历史消息失败')
-    if (answer.messages) this.applyLoadedHistory(tabId, answer.messages)
+    // There is none when the host can keep no histories. Its agents answer all the same.
+    this.applyLoadedHistory(tabId, answer.messages ?? [])
   }
 
   /**

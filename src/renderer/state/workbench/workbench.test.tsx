@@ -31,7 +31,7 @@ const line = (role: 'user' | 'assistant', content: string, roundN: number): UIMe
   roundN,
 })
 
-/** The host with its tabs and histories. `tell` sends one of its events. */
+/** The host with its tabs and those histories that it can read. `tell` sends one of its events. */
 function createHost(tabs: AgentTabSummary[], histories: Record<string, UIMessage[]> = {}) {
   const listeners = new Map<string, (payload: unknown) => void>()
   const follow = (name: string) => (listener: (payload: never) => void) => {
@@ -42,7 +42,7 @@ function createHost(tabs: AgentTabSummary[], histories: Record<string, UIMessage
     getAllTabs: vi.fn(async () => ({ success: true, tabs: [...tabs] })),
     switchTab: vi.fn(async (tabId: string, { loadHistory = true } = {}) => ({
       success: true,
-      ...(loadHistory && { messages: histories[tabId] ?? [] }),
+      ...(loadHistory && { messages: histories[tabId] }),
     })),
     sendMessage: vi.fn(async () => ({ success: true })),
     stopGeneration: vi.fn(async () => ({ success: true })),
@@ -134,6 +134,7 @@ test('the page comes back to its tab, which the host may open a little later; el
 test('an answer streams into its own tab, whichever is shown, until its end or an error', async () => {
   const host = createHost([createTab('default'), createTab('other')])
   await open()
+  expect(store.getState().isHistoryLoaded).toBe(true)
   const sending = send('question')
   expect(activeTab()).toMatchObject({ id: 'default', isLoading: true })
   await tabs.switchToTab('other')
