@@ -39,21 +39,30 @@ export class ConversationScroll {
     if (!container) return undefined
     this.#container = container
     this.#setFollowing(this.#isFollowing)
+    const end = new AbortController()
+    const { signal } = end
     const followUser = () => {
       container.toggleAttribute('data-scrolled', container.scrollTop > 0)
       this.#followUser(container)
     }
-    container.addEventListener('scroll', followUser, { passive: true })
-    const keepOpened = (event: MouseEvent) => {
-      if (event.composedPath().includes(container)) this.#keepOpened(container)
+    container.addEventListener('scroll', followUser, { passive: true, signal })
+
+    // The window hears of a press before the page acts on it, and again when what the press opens is there.
+    let heightBefore = 0
+    const beforePress = () => {
+      heightBefore = container.scrollHeight
     }
-    // Above the page's root, so that what the press opens is there already.
-    window.addEventListener('click', keepOpened)
+    const afterPress = (event: MouseEvent) => {
+      const hasOpened = container.scrollHeight !== heightBefore && event.composedPath().includes(container)
+      if (hasOpened) this.#keepOpened(container)
+    }
+    window.addEventListener('click', beforePress, { capture: true, signal })
+    window.addEventListener('click', afterPress, { signal })
+
     const sizes = new ResizeObserver(() => this.#followGrowth(container))
     for (const element of [container, ...container.children]) sizes.observe(element)
     return () => {
-      container.removeEventListener('scroll', followUser)
-      window.removeEventListener('click', keepOpened)
+      end.abort()
       sizes.disconnect()
       clearTimeout(this.#settleTimer)
       this.#container = undefined
@@ -159,11 +168,10 @@ export class ConversationScroll {
 
   /** Who opens something reads on there, and not at the end to which it has pushed the newest text. */
   #keepOpened(container: HTMLElement): void {
-    const height = container.scrollHeight
-    if (height === this.#height || this.isPinned) return
-    this.#height = height
+    if (this.isPinned) return
+    this.#height = container.scrollHeight
     this.#top = container.scrollTop
-    this.#setFollowing(this.#top + container.clientHeight >= height - 1)
+    this.#setFollowing(this.#top + container.clientHeight >= this.#height - 1)
   }
 
   #followGrowth(container: HTMLElement): void {
