@@ -30,13 +30,14 @@ export class AnswerAttempts {
     this.#services = services
   }
 
-  /** False when the answer was stopped. Fails only before the first try. */
-  async answer(turn: MessageTurn, runtime: AgentRuntime): Promise<boolean> {
+  /** Fails only before the first try. */
+  async answer(turn: MessageTurn, runtime: AgentRuntime): Promise<void> {
     if (turn.message.options.clearHistory) await runtime.clearMessageHistory()
     const request = this.#createRequest(turn)
     let reason: string
     try {
-      return await this.#run(turn, runtime, request)
+      await this.#run(turn, runtime, request)
+      return
     } catch (error) {
       reason = getSafeErrorMessage(error)
     }
@@ -45,23 +46,22 @@ export class AnswerAttempts {
     // An answer that was complete isn't asked for again, whatever failed afterwards.
     if (!mayHelp || !turn.isAnswering) {
       await this.#reportFailure(turn, request, reason, reason, `❌ 处理失败：${reason}`)
-      return true
+      return
     }
 
     try {
       const renewed = turn.isQueued ? await restart(runtime) : await this.#replace(turn, reason)
       if (!turn.isAnswering) {
         request.notice?.complete('cancelled')
-        return false
+        return
       }
       const { content, notice } = request
-      return await this.#run(turn, renewed, turn.isQueued ? request : { content, notice })
+      await this.#run(turn, renewed, turn.isQueued ? request : { content, notice })
     } catch (error) {
       const finalReason = getSafeErrorMessage(error)
       const format = isConnectionLost ? formatConnectionFailure : formatAgentStateFailure
       const text = format(finalReason)
       await this.#reportFailure(turn, request, finalReason, text, `❌ ${text}`)
-      return true
     }
   }
 
@@ -87,7 +87,7 @@ export class AnswerAttempts {
     return messageId
   }
 
-  async #run(turn: MessageTurn, runtime: AgentRuntime, request: AnswerRequest): Promise<boolean> {
+  async #run(turn: MessageTurn, runtime: AgentRuntime, request: AnswerRequest): Promise<void> {
     const source = resolveMcpSource(turn.message.options)
     const { mcpScope } = turn
     const scope = source && runtime.beginMcpToolTask(source, mcpScope?.runId ?? generateUUID(), mcpScope)
@@ -96,7 +96,7 @@ export class AnswerAttempts {
     turn.run = run
     turn.message.options.onAnswer?.(run.messageId)
     try {
-      return await runWithMcpInvocationSource(source, () => run.execute())
+      await runWithMcpInvocationSource(source, () => run.execute())
     } finally {
       // A second try goes on with the tools that this one has found.
       turn.mcpScope = scope && (runtime.getMcpToolTaskScope() ?? scope)

@@ -79,14 +79,13 @@ export class AnswerRun {
     this.#reportSaved = resolve
   }
 
-  /** False when the answer was stopped. Fails when the agent does; all that there was is saved then. */
-  async execute(): Promise<boolean> {
+  /** Fails when the agent does; all that there was is saved then. */
+  async execute(): Promise<void> {
     try {
       const question = await this.#saveQuestion()
       const interruption = await this.#streamText()
       if (interruption) await this.#finishInterrupted(interruption)
       else await this.#complete(question)
-      return !interruption
     } catch (error) {
       await this.#finishFailed(error)
       throw error
@@ -154,8 +153,7 @@ export class AnswerRun {
   }
 
   get #isStopped(): boolean {
-    const { isStopped, isDiscarded } = this.#turn
-    return isStopped || isDiscarded || this.#runtime.isRuntimeDestroyed()
+    return this.#turn.isGivenUp || this.#runtime.isRuntimeDestroyed()
   }
 
   #updateSteps(executionSteps: ExecutionStep[]): void {

@@ -219,6 +219,18 @@ describe('stop', () => {
     expect(getEvents().filter(({ done, role }) => done && !role)).toHaveLength(4)
   })
 
+  test('changed settings end the answer, but not the wait of the next message', async () => {
+    const script: ScriptedAnswer[] = [['半', { wait: new Promise(() => {}) }], ['二']]
+    const { server, handler, pool, getShown, getSaved } = await createHandler(script)
+    await using _server = server
+    const answered = handler.handleSendMessage('1', 'tab-1')
+    await vi.waitFor(() => expect(getShown()).toBe('半'))
+    await handler.handleSendMessage('2', 'tab-1')
+    pool.destroyAllInBackground()
+    await answered
+    expect(await getSaved()).toEqual(['1 1', '1 半', '2 2', '2 二'])
+  })
+
   test('at the end of the host, what was said is saved and nothing new begins', async () => {
     const hold = holdBack()
     const script: ScriptedAnswer[] = [['一', hold.step], ['半', { wait: new Promise(() => {}) }], ['三']]

@@ -59,19 +59,19 @@ export class GatewayMessageHandler {
       await this.#host.executeSystemCommand(command, argument, tabId)
       return
     }
-    const message = { content, options, startedAt }
-    const isComplete = await this.#take(new MessageTurn(tabId, message), async (turn) => {
+    const turn = new MessageTurn(tabId, { content, options, startedAt })
+    await this.#take(turn, async () => {
       const runtime = await this.#admit(turn)
-      return runtime !== undefined && (await this.#attempts.answer(turn, runtime))
+      if (runtime) await this.#attempts.answer(turn, runtime)
     })
     // After a stop, the queue waits for the next message.
-    if (isComplete) await this.#processMessageQueue(tabId)
+    if (turn.hasBegun && !turn.isGivenUp) await this.#processMessageQueue(tabId)
   }
 
-  async #take<Result>(turn: MessageTurn, work: (turn: MessageTurn) => Promise<Result>): Promise<Result> {
+  async #take(turn: MessageTurn, work: () => Promise<void>): Promise<void> {
     this.#turns.add(turn)
     try {
-      return await work(turn)
+      await work()
     } finally {
       this.#turns.delete(turn)
     }
@@ -158,7 +158,8 @@ export class GatewayMessageHandler {
         this.#queues.delete(tabId)
         return
       }
-      await this.#take(new MessageTurn(tabId, message, true), async (turn) => {
+      const turn = new MessageTurn(tabId, message, true)
+      await this.#take(turn, async () => {
         try {
           await this.#attempts.answer(turn, await this.#takeRuntime(turn))
         } catch (error) {
@@ -170,7 +171,7 @@ export class GatewayMessageHandler {
 
   /** The queue stays: it goes on after the tab's next message. */
   async handleStopGeneration(tabId: string): Promise<void> {
-    for (const turn of this.#getTurns(tabId)) turn.isStopped ||= turn.hasBegun
+    for (const turn of this.#getTurns(tabId)) turn.isStopped ||= turn.hasBegun && !turn.isTextComplete
     const reason = 'WebSocket 断开连接或用户点击 Stop 按钮'
     await this.#host.resetSessionRuntime(tabId, { recreate: false, reason })
     // The page stops waiting, also when the stop came before the run.

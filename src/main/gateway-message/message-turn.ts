@@ -40,9 +40,13 @@ export class MessageTurn {
     this.hasBegun = isQueued
   }
 
+  get isGivenUp(): boolean {
+    return this.isStopped || this.isDiscarded
+  }
+
   /** Also true before there is an agent. */
   get isAnswering(): boolean {
-    if (this.isTextComplete || this.isStopped || this.isDiscarded) return false
+    if (this.isTextComplete || this.isGivenUp) return false
     return this.isRecovering || !this.runtime?.isRuntimeDestroyed()
   }
 }
