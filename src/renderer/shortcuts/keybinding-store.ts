@@ -54,12 +54,15 @@ export class KeybindingStore {
   }
 
   getEffectiveKeys(binding: ShortcutBinding): string[] {
-    const { os } = this
-    if (os === 'unknown') return binding.defaultKeys ?? []
     const override = this.#overrides.overrides.find(
-      (entry) => entry.bindingId === binding.id && entry.os === os,
+      (entry) => entry.bindingId === binding.id && entry.os === this.os,
     )
-    return override?.keys ?? binding.osKeyOverrides?.[os] ?? binding.defaultKeys ?? []
+    return override?.keys ?? this.getDefaultKeys(binding)
+  }
+
+  /** Those of the table. */
+  getDefaultKeys({ defaultKeys = [], osKeyOverrides = {} }: ShortcutBinding): string[] {
+    return (this.os !== 'unknown' && osKeyOverrides[this.os]) || defaultKeys
   }
 
   isAvailable(binding: ShortcutBinding): boolean {

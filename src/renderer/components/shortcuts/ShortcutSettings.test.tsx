@@ -41,6 +41,17 @@ it('records new keys, asks before it takes them from another command, and saves 
   await page.click('Edit')
   await page.press('Escape')
   expect(page.text()).toContain('Ctrl+Alt+3')
+
+  // Two commands with one key would both be dead.
+  await page.fill('Search commands, IDs, or shortcuts', 'agent 3')
+  await page.click('Default')
+  expect(page.text()).toContain('“Open Skill Manager”')
+  expect(saved).toHaveLength(1)
+  await page.click('Replace Conflict')
+  expect(JSON.parse(saved.at(-1) ?? '').overrides).toEqual([
+    { bindingId: 'skill.open', os: 'linux', keys: [] },
+    { bindingId: 'agent.openSlot.3', os: 'linux', keys: ['Mod+Alt+3'] },
+  ])
   localStorage.clear()
 })
 
@@ -53,5 +64,5 @@ it.each([
   ['no.such.binding', 'Mod+F', undefined],
 ])('%s with %s collides with %s', (bindingId, keys, expected) => {
   const keybindings = new KeybindingStore('desktop', 'windows')
-  expect(findShortcutConflict(keybindings, bindingId, keys)?.bindingId).toBe(expected)
+  expect(findShortcutConflict(keybindings, bindingId, [keys])?.bindingId).toBe(expected)
 })

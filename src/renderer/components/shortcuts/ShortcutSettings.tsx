@@ -16,6 +16,13 @@ import './shortcut-settings.css'
 const text = (name: string, parameters?: Record<string, string | number>) =>
   translate(`shortcut.settings.${name}`, parameters)
 
+/** The keys that a binding gets once another one has given up the key that collides. */
+interface PendingChange {
+  bindingId: string
+  keys: string[]
+  conflict: ShortcutConflict
+}
+
 /** Every binding with its keys, which the user can change for the system in front of them. */
 export function ShortcutSettings() {
   const { keybindings } = useShortcuts()
@@ -23,7 +30,7 @@ export function ShortcutSettings() {
   const [query, setQuery] = useState('')
   const [capture, setCapture] = useState<KeyCapture>()
   const [message, setMessage] = useState('')
-  const [pending, setPending] = useState<{ conflict: ShortcutConflict; keys: string[] }>()
+  const [pending, setPending] = useState<PendingChange>()
   useShortcutContext({ shortcutCaptureActive: capture !== undefined }, { shortcutCaptureActive: false })
 
   const { isEditable } = keybindings
@@ -34,35 +41,43 @@ export function ShortcutSettings() {
     setPending(undefined)
     setMessage(message)
   }
+  /** Answers true when another command has one of the keys: the user is asked first. */
+  const askForConflict = (bindingId: string, keys: string[], newKeys = keys) => {
+    const conflict = findShortcutConflict(keybindings, bindingId, newKeys)
+    if (!conflict) return false
+    const other = keybindings.getBinding(conflict.bindingId)
+    setPending({ bindingId, keys, conflict })
+    setMessage(
+      text('conflict', {
+        shortcut: formatKeyCombo(conflict.key, keybindings.os),
+        command: other ? getBindingTitle(other) : conflict.bindingId,
+      }),
+    )
+    return true
+  }
   const save = async () => {
     const binding = capture && keybindings.getBinding(capture.bindingId)
     if (!binding || !capture.keys) return
     const present = capture.mode === 'add' ? keybindings.getEffectiveKeys(binding) : []
     const keys = [...present, capture.keys]
-    const conflict = findShortcutConflict(keybindings, binding.id, capture.keys)
-    if (conflict) {
-      const other = keybindings.getBinding(conflict.bindingId)
-      setPending({ conflict, keys })
-      setMessage(
-        text('conflict', {
-          shortcut: formatKeyCombo(capture.keys, keybindings.os),
-          command: other ? getBindingTitle(other) : conflict.bindingId,
-        }),
-      )
-      return
-    }
+    if (askForConflict(binding.id, keys, [capture.keys])) return
     await keybindings.setOverride(binding.id, keys).then(
       () => endCapture(text('saved')),
       () => setMessage(text('save_failed')),
     )
   }
   const replaceConflict = async () => {
-    if (!capture || !pending) return
-    const { conflict, keys } = pending
-    await keybindings.replaceConflict(capture.bindingId, keys, conflict.bindingId, conflict.key).then(
+    if (!pending) return
+    const { bindingId, keys, conflict } = pending
+    await keybindings.replaceConflict(bindingId, keys, conflict.bindingId, conflict.key).then(
       () => endCapture(text('conflict_replaced')),
       () => setMessage(text('replace_failed')),
     )
+  }
+  const restoreDefault = (binding: CommandBinding) => {
+    endCapture()
+    if (askForConflict(binding.id, keybindings.getDefaultKeys(binding))) return
+    keybindings.resetOverride(binding.id).catch(console.error)
   }
   const restoreAll = () =>
     keybindings.resetAll().then(
@@ -71,7 +86,7 @@ export function ShortcutSettings() {
     )
 
   const endCaptureByKey = (event: KeyboardEvent) => {
-    if (!capture || event.key !== 'Escape') return
+    if (!(capture || pending) || event.key !== 'Escape') return
     event.preventDefault()
     event.stopPropagation()
     endCapture()
@@ -122,6 +137,7 @@ export function ShortcutSettings() {
                   if (!message) setPending(undefined)
                 }}
                 onSave={save}
+                onRestoreDefault={() => restoreDefault(binding)}
               />
             ))}
           </tbody>

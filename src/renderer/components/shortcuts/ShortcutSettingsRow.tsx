@@ -20,6 +20,7 @@ interface ShortcutSettingsRowProps {
   /** The message tells why a press wasn't taken. */
   onCapture: (capture: KeyCapture | undefined, message?: string) => void
   onSave: () => void
+  onRestoreDefault: () => void
 }
 
 const text = (name: string) => translate(`shortcut.settings.${name}`)
@@ -30,6 +31,7 @@ export function ShortcutSettingsRow({
   capture,
   onCapture,
   onSave,
+  onRestoreDefault,
 }: ShortcutSettingsRowProps) {
   const { keybindings } = useShortcuts()
   const { os } = keybindings
@@ -117,12 +119,7 @@ export function ShortcutSettingsRow({
             >
               {text('clear')}
             </button>
-            <button
-              type="button"
-              className="btn quiet sm"
-              disabled={!canChange}
-              onClick={() => keybindings.resetOverride(binding.id).catch(console.error)}
-            >
+            <button type="button" className="btn quiet sm" disabled={!canChange} onClick={onRestoreDefault}>
               {text('restore_default')}
             </button>
           </>

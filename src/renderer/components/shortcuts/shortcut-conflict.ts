@@ -9,20 +9,20 @@ export interface ShortcutConflict {
   key: string
 }
 
-/** The first other binding that the keys would run as well. */
+/** The first other binding that one of the key combinations would run as well. */
 export function findShortcutConflict(
   keybindings: KeybindingStore,
   bindingId: string,
-  keys: string,
+  keys: readonly string[],
 ): ShortcutConflict | undefined {
   const binding = keybindings.getBinding(bindingId)
   if (!binding) return undefined
-  const form = keyComparisonForm(keys, keybindings.os)
+  const forms = keys.map((key) => keyComparisonForm(key, keybindings.os))
   for (const other of keybindings.getAllBindings()) {
     if (other.id === bindingId || !keybindings.isAvailable(other) || contextsExclude(binding, other)) continue
     const key = keybindings
       .getEffectiveKeys(other)
-      .find((key) => keyComparisonForm(key, keybindings.os) === form)
+      .find((key) => forms.includes(keyComparisonForm(key, keybindings.os)))
     if (key !== undefined) return { bindingId: other.id, key }
   }
   return undefined
