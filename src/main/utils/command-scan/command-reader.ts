@@ -192,8 +192,8 @@ export class CommandReader {
     const isOuterText = this.#isText
     this.#isText ||= !mayBeCommand
     this.#readNested(word, depth)
-    // Between double quotes these were escaped for the inner command.
-    if (/\\["$`]/.test(word)) this.#readNested(word.replace(/\\(["$`\\])/g, '$1'), depth)
+    const unescaped = unescapeQuoted(word)
+    if (unescaped !== word) this.#readNested(unescaped, depth)
     this.#isText = isOuterText
   }
 
@@ -203,6 +203,8 @@ export class CommandReader {
 
   #readCode(code: string, interpreter: string, depth: number): void {
     const language = staticCodeLanguage(interpreter)
+    const unescaped = unescapeQuoted(code)
+    if (unescaped !== code) this.#readCode(unescaped, interpreter, depth)
     const strings = readProgramStrings(code, this.#platform, this.#env, language)
     for (const candidate of strings.paths) this.#addCandidate(candidate)
     for (const name of strings.possiblePaths) {
@@ -287,6 +289,11 @@ export class CommandReader {
 function hasTopFolder(candidate: string): boolean {
   const [, folder] = path.normalize(candidate).split(path.sep)
   return !candidate.startsWith('/') || !folder || /[*?[{$`]/.test(folder) || existsSync(`/${folder}`)
+}
+
+/** As the inner command or program gets what stood between double quotes. Whether it did isn't known any more. */
+function unescapeQuoted(text: string): string {
+  return /\\["$`]/.test(text) ? text.replace(/\\(["$`\\])/g, '$1') : text
 }
 
 /** The variable of blanks parts words, and blanks within braces don't. */

@@ -170,8 +170,8 @@ export function decodeStaticStringLiteral(body: string): string {
     .replace(/\\([\\/'"`])/g, '$1')
 }
 
-/** A value that the program may use anywhere: of a variable, a named argument or a loop. */
-const KEPT_VALUE = /(?:(?<![=!<>])=|\b(?:in|of))\s*(?:[[(][^()[\]]*)?[rubf]{0,2}$/i
+/** A value that the program may use anywhere: of a variable, a field, a named argument, a list or a loop. */
+const KEPT_VALUE = /(?:(?<![=!<>])=|[:[]|\b(?:in|of))\s*(?:[[(][^()[\]]*)?[rubf]{0,2}$/i
 
 /** Addresses on servers look like paths, too. */
 function mayBeFile(candidate: string): boolean {
