@@ -44,13 +44,22 @@ function compareVersions(a: string, b: string): number {
   return place < 0 ? 0 : left[place]! - (right[place] ?? 0)
 }
 
+const GIT_ENVIRONMENT = {
+  // What it tells is read below, whatever the user's language.
+  LC_ALL: 'C',
+  // It would ask for passwords in the terminal, or in a window that opens at every start. Stored ones still work.
+  GIT_TERMINAL_PROMPT: '0',
+  GIT_ASKPASS: '',
+  GCM_INTERACTIVE: 'never',
+  GIT_SSH_COMMAND: `${process.env.GIT_SSH_COMMAND || 'ssh'} -o BatchMode=yes`,
+}
+
 async function runGit(
   folder: string,
   values: string[],
   onProgress?: (text: string) => void,
 ): Promise<string> {
-  // Nobody is there to answer its questions.
-  const env = { ...process.env, GIT_TERMINAL_PROMPT: '0', GIT_SSH_COMMAND: 'ssh -o BatchMode=yes' }
+  const env = { ...process.env, ...GIT_ENVIRONMENT }
   const git = spawn('git', values, { cwd: folder, env, stdio: ['ignore', 'pipe', 'pipe'], windowsHide: true })
   let messages = ''
   git.stderr.setEncoding('utf8').on('data', (part: string) => {
