@@ -88,17 +88,17 @@ test.each<[fault: string, entries: ArchiveEntry[], error: string | RegExp]>([
   ['an absolute path', [['/tmp/x', 'a']], /不安全的路径/],
   ['a drive', [['C:/x', 'a']], /不安全的路径/],
   ['a link', [['skills/a/x', '/etc/passwd', { unixMode: 0o120777 }]], /不安全的路径/],
-  ['a size beyond reason', [['project-directory/x', 'a'.repeat(2 ** 20), {}]], /内容大小异常$/],
+  ['a size beyond reason', [['project-directory/x', 'a'.repeat(2 ** 20)]], /内容大小异常$/],
+  ['a memory beyond reason', [['memory.md', 'a'.repeat(2 ** 25)]], /内容大小异常$/],
   [
     'no history in its folder',
     [['session/manifest.json', '{}']],
     '无效的 Agent 包：session 目录缺少历史分片',
   ],
-])('an archive with %s is refused, and nothing stays', async (_fault, entries, error) => {
+])('an archive with %s is refused, and nothing stays', async (fault, entries, error) => {
   const project: ArchiveEntry = ['project-directory/a.txt', 'a']
-  const names = entries.map(([name, text, options]): ArchiveEntry => [name, text, options])
-  await writeArchive([createManifest({ includeProjectDirectory: true }), project, ...names])
-  if (String(error).includes('大小异常')) declareSize(3 * 2 ** 30)
+  await writeArchive([createManifest({ includeProjectDirectory: true }), project, ...entries])
+  if (fault === 'a size beyond reason') declareSize(3 * 2 ** 30)
   await expect(load()).rejects.toThrow(error)
   expect(readdirSync(inHome('work'))).toEqual([])
   expect(existsSync(inHome('.agents/skills'))).toBe(false)

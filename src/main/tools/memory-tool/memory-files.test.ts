@@ -1,4 +1,4 @@
-import { mkdirSync, readdirSync, readFileSync, rmSync } from 'node:fs'
+import { mkdirSync, readdirSync, readFileSync, renameSync, rmSync, symlinkSync } from 'node:fs'
 import path from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { SystemConfigStore } from '#main/database/system-config-store.ts'
@@ -44,6 +44,15 @@ test('a tab has the file that its row names, and loses it when it is closed', as
   await deleteTabMemoryFile('tab-1')
   expect(readdirSync(path.dirname(getMemoryFilePath()))).toEqual(['memory.md'])
   await deleteTabMemoryFile('tab-1')
+})
+
+test('a memory that is kept elsewhere stays there', async () => {
+  const file = getMemoryFilePath()
+  await writeMemory('old')
+  renameSync(file, `${file}.elsewhere`)
+  symlinkSync(`${file}.elsewhere`, file)
+  await writeMemory('new')
+  expect(readFileSync(`${file}.elsewhere`, 'utf8')).toBe('new')
 })
 
 test('a memory that cannot be read is never written over; the prompt gets the template', async () => {

@@ -1,4 +1,4 @@
-import { mkdir, readFile, rm, writeFile } from 'node:fs/promises'
+import { mkdir, readFile, realpath, rm, writeFile } from 'node:fs/promises'
 import path from 'node:path'
 import { replaceFile } from '#main/base/durable-files.ts'
 import { inTurn } from '#main/base/in-turn.ts'
@@ -94,7 +94,9 @@ async function replaceMemoryFile(file: string, content: string): Promise<void> {
     logger.warn(`⚠️ 记忆内容过长: ${content.length}，已截断至 ${MAX_MEMORY_LENGTH}`)
   }
   await mkdir(path.dirname(file), { recursive: true })
-  await replaceFile(file, content.slice(0, MAX_MEMORY_LENGTH), true)
+  // The user may keep it elsewhere, with a link in its place.
+  const place = await realpath(file).catch(() => file)
+  await replaceFile(place, content.slice(0, MAX_MEMORY_LENGTH), true)
 }
 
 /** A new agent inherits nothing of the main memory. */
