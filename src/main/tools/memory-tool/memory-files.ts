@@ -40,9 +40,9 @@ function getMemoryDir(): string {
   return expandUserPath(SystemConfigStore.getInstance().getWorkspaceSettings().memoryDir)
 }
 
-/** The tab's own file when its row names one, else the main memory. */
-export function getMemoryFilePath(tabId?: string): string {
-  const ownFile = tabId && SystemConfigStore.getInstance().getTabConfig(tabId)?.memoryFile
+/** The tab's own file when its row names one, else the main memory. The main tab always has that. */
+export function getMemoryFilePath(tabId = MAIN_TAB_ID): string {
+  const ownFile = tabId !== MAIN_TAB_ID && SystemConfigStore.getInstance().getTabConfig(tabId)?.memoryFile
   return path.join(getMemoryDir(), ownFile || MAIN_MEMORY_FILE)
 }
 
@@ -125,7 +125,7 @@ export async function deleteTabMemoryFile(tabId: string, fileName?: string | nul
 /** The memory as the system prompt carries it. Never fails: an unreadable one counts as empty there. */
 export async function getMemoryContent(sessionId?: string): Promise<string> {
   try {
-    return await readMemory(sessionId === MAIN_TAB_ID ? undefined : sessionId)
+    return await readMemory(sessionId)
   } catch (error) {
     logger.error('读取记忆失败:', error)
     return MEMORY_TEMPLATE
