@@ -145,9 +145,8 @@ test('a run that waits for another one is dropped when the task is paused', asyn
   const { promise: held, resolve: release } = Promise.withResolvers<void>()
   await using host = await startGateway([['慢', { wait: held }], ['不该来']])
   const taskId = (await create()).task.id
-  await call('trigger', { taskId })
+  await Promise.all([call('trigger', { taskId }), call('trigger', { taskId })])
   await vi.waitFor(() => expect(host.server.requests).toHaveLength(1), 10_000)
-  await call('trigger', { taskId })
   await call('pause', { taskId })
   await vi.waitFor(async () => expect((await call('history', { taskId })).count).toBe(2), 10_000)
   expect(host.server.requests).toHaveLength(1)

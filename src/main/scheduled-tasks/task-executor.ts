@@ -40,13 +40,15 @@ export class TaskExecutor {
     const gateway = getGatewayInstance()
     if (!gateway) throw new Error('Gateway 实例未设置')
     const { id: tabId } = gateway.getOrCreateTaskTab(task.id, task.name)
-    const isIdle = await waitUntil(() => !this.#tabsInUse.has(tabId) && !gateway.isSessionExecuting(tabId), {
-      timeout: IDLE_PATIENCE_MS,
-      interval: IDLE_CHECK_MS,
-    })
-    if (!isIdle) throw new Error('等待窗口空闲超时（5分钟），任务执行失败')
+    // In one step, as several runs may wait for it.
+    const takeTab = () => {
+      const isIdle = !this.#tabsInUse.has(tabId) && !gateway.isSessionExecuting(tabId)
+      if (isIdle) this.#tabsInUse.add(tabId)
+      return isIdle
+    }
+    const isTaken = await waitUntil(takeTab, { timeout: IDLE_PATIENCE_MS, interval: IDLE_CHECK_MS })
+    if (!isTaken) throw new Error('等待窗口空闲超时（5分钟），任务执行失败')
 
-    this.#tabsInUse.add(tabId)
     try {
       await sleep(TAB_PAUSE_MS)
       if (!isWanted()) throw new Error('任务已禁用或删除')
