@@ -4,6 +4,7 @@ import { SystemConfigStore } from '#main/database/system-config-store.ts'
 import { Gateway } from '#main/gateway/gateway.ts'
 import { registerWindowOperations } from '#main/ipc/handler-groups.ts'
 import { TaskCompletionNotifier } from '#main/notifications/task-completion-notifier.ts'
+import { stopAgentPackages } from '#main/operations/agent-packages.ts'
 import { finishFolderTasks } from '#main/session/folder-lock.ts'
 import { ensureWorkspaceDirectories } from '#main/utils/ensure-directories.ts'
 import { PageEvents, setPageEvents } from '#main/utils/page-events.ts'
@@ -57,9 +58,10 @@ export async function startHost(desktop: DesktopContext): Promise<Host> {
         await desktop.tray?.destroy()
         if (desktop.tray) logger.info('✅ 系统托盘已销毁')
       })
-      await attempt('MCP/Gateway 退出清理未完整结束:', () =>
-        withTimeout(gateway.destroyAsync().then(finishFolderTasks), GATEWAY_PATIENCE, '退出清理超过 5 秒'),
-      )
+      await attempt('MCP/Gateway 退出清理未完整结束:', async () => {
+        const ends = [stopAgentPackages(), gateway.destroyAsync().then(finishFolderTasks)]
+        await withTimeout(Promise.all(ends), GATEWAY_PATIENCE, '退出清理超过 5 秒')
+      })
       setGlobalGatewayInstance(undefined)
     },
   }

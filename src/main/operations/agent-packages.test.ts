@@ -18,7 +18,7 @@ import { getMemoryFilePath, writeMemory } from '#main/tools/memory-tool/memory-f
 import { provideTemporaryHome } from '#test/support/config-store.ts'
 import { startGateway } from '#test/support/gateway.ts'
 import { serveToPage } from '#test/support/window-calls.ts'
-import { agentPackageOperations } from './agent-packages.ts'
+import { agentPackageOperations, stopAgentPackages } from './agent-packages.ts'
 
 const home = provideTemporaryHome()
 const call = serveToPage(agentPackageOperations)
@@ -127,4 +127,15 @@ test('what cannot be exported is answered, and nothing is written', async () => 
     expect(await call('tab:export-agent', { savePath, ...request })).toEqual({ success: false, error })
   }
   expect(existsSync(savePath)).toBe(false)
+})
+
+test('what is stopped leaves nothing behind', async () => {
+  await using host = await startWithAgent()
+  const savePath = inHome('agent.zip')
+  const exported = call('tab:export-agent', { tabId: host.id, ...everything, savePath })
+  await vi.waitFor(() => expect(readdirSync(process.env.TMPDIR!)).toHaveLength(1))
+  await stopAgentPackages()
+  expect(readdirSync(process.env.TMPDIR!)).toEqual([])
+  expect(await exported).toEqual({ success: false, error: '已停止' })
+  expect(readdirSync(home.folder).filter((name) => name.startsWith('agent.zip'))).toEqual([])
 })

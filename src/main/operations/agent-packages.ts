@@ -15,21 +15,23 @@ import { MAX_WORK_PROMPT_LENGTH } from '#shared/constants/agents.ts'
 import { answerFailure } from './answer-failure.ts'
 import type { Group } from './group.ts'
 
-const running = new Set<AbortController>()
+const running = new Map<AbortController, Promise<unknown>>()
 
-/** Ends all exports and imports that are under way. They leave nothing behind. */
-export function stopAgentPackages(): void {
-  for (const work of running) work.abort(new Error('已停止'))
+/** Ends all exports and imports that are under way, and waits until nothing of them is left. */
+export async function stopAgentPackages(): Promise<void> {
+  for (const controller of running.keys()) controller.abort(new Error('已停止'))
+  await Promise.allSettled(running.values())
 }
 
 /** For a task that the page may follow and stop. */
 async function runForPage<Result>(task: (work: PackageWorkOptions) => Promise<Result>): Promise<Result> {
   const controller = new AbortController()
-  running.add(controller)
   const onProgress = (done: number) =>
     getPageEvents()?.send('agent-package:progress', { percent: Math.floor(done * 100) })
+  const work = task({ signal: controller.signal, onProgress })
+  running.set(controller, work)
   try {
-    return await task({ signal: controller.signal, onProgress })
+    return await work
   } finally {
     running.delete(controller)
   }
