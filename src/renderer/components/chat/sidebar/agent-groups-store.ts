@@ -36,7 +36,7 @@ export class AgentGroupsStore {
       await this.#enqueue(() => this.#saveChanges())
     } catch (error) {
       console.error('保存智能体分组失败:', error)
-      showToast('error', getLanguage() === 'zh' ? '保存智能体分组失败' : 'Failed to save the agent groups')
+      showToast('error', describeFailure())
     }
   }
 
@@ -69,7 +69,7 @@ export class AgentGroupsStore {
   async #save(document: AgentTabGroups): Promise<void> {
     const count = this.#unsaved.length
     const answer = await ApiClient.saveAppSetting(AGENT_TAB_GROUPS_SETTING_KEY, JSON.stringify(document))
-    if (!answer.success) throw new Error(answer.error || '保存智能体分组失败')
+    if (!answer.success) throw new Error(answer.error || describeFailure())
     this.#unsaved.splice(0, count)
   }
 
@@ -83,4 +83,8 @@ export class AgentGroupsStore {
     this.#lastTask = result.catch(() => {})
     return result
   }
+}
+
+function describeFailure(): string {
+  return getLanguage() === 'zh' ? '保存智能体分组失败' : 'Failed to save the agent groups'
 }

@@ -1,5 +1,19 @@
 import { type AgentTab, isGroupableTab } from '#renderer/state/agent-tab.ts'
+import { getLanguage } from '#renderer/text/language.ts'
 import type { AgentTabGroup, AgentTabGroups } from '#types/agent-tab-groups.ts'
+
+const TEXTS = {
+  zh: {
+    groupGone: '目标分组已不存在，请重新选择',
+    noAgents: '请先选择智能体',
+    agentGone: '所选智能体已不存在或不可移动，请重新选择',
+  },
+  en: {
+    groupGone: 'Target group no longer exists',
+    noAgents: 'Select agents first',
+    agentGone: 'A selected agent no longer exists or can’t be moved',
+  },
+}
 
 // Changes of the agent groups document. Each answers a new document, or the same one when nothing changed.
 
@@ -38,11 +52,12 @@ export function moveAgentsIntoGroup(
   tabIds: readonly string[],
   groupId: string,
 ): AgentTabGroups {
+  const texts = TEXTS[getLanguage()]
   const target = document.groups.find(({ id }) => id === groupId)
-  if (!target) throw new Error('目标分组已不存在，请重新选择')
-  if (tabIds.length === 0) throw new Error('请先选择智能体')
+  if (!target) throw new Error(texts.groupGone)
+  if (tabIds.length === 0) throw new Error(texts.noAgents)
   if (!tabIds.every((id) => isGroupableTab(tabs.find((tab) => tab.id === id)))) {
-    throw new Error('所选智能体已不存在或不可移动，请重新选择')
+    throw new Error(texts.agentGone)
   }
   const newcomers = [...new Set(tabIds)].filter((id) => !target.tabIds.includes(id))
   if (newcomers.length === 0) return document
