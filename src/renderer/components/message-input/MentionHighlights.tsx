@@ -1,4 +1,4 @@
-import { type RefObject, useLayoutEffect, useRef } from 'react'
+import { type RefObject, useEffect, useRef } from 'react'
 import { findMentionRanges } from './suggestions/mention-tokens.ts'
 
 /** Above this the same text twice would slow down typing. */
@@ -16,7 +16,8 @@ export function MentionHighlights({ text, agentTitles, field }: MentionHighlight
   const ranges = text.length > MAX_LENGTH ? [] : findMentionRanges(text, agentTitles)
   const isShown = ranges.length > 0
 
-  useLayoutEffect(() => {
+  // The field is drawn after this.
+  useEffect(() => {
     const textarea = field.current
     if (!isShown || !textarea) return
     const follow = () => layer.current?.scrollTo(0, textarea.scrollTop)

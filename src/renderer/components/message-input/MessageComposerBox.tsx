@@ -42,11 +42,10 @@ export function MessageComposerBox({
         onMouseDown={(event) => event.preventDefault()}
         onClick={() => setIsExpanded(!isExpanded)}
       />
-      <div className="text">
+      {/* In one field, the browser's undo would mix up the texts of several agents. */}
+      <div key={tabId} className="text">
         {highlights}
         <textarea
-          // The browser's undo and input methods would carry text from one agent to another.
-          key={tabId}
           {...field}
           rows={1}
           aria-label={texts.message}

@@ -218,12 +218,7 @@ export const MessageInput = memo(function MessageInput({
           dropFiles(files)
         }}
         highlights={
-          <MentionHighlights
-            key={tabId}
-            text={draft.text}
-            agentTitles={suggestions.agentTitles}
-            field={field}
-          />
+          <MentionHighlights text={draft.text} agentTitles={suggestions.agentTitles} field={field} />
         }
         attachments={
           <AttachmentPreviews
