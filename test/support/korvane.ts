@@ -6,7 +6,7 @@ import { tmpdir } from 'node:os'
 import { join, resolve } from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
 import { type Browser, chromium, type Page } from 'playwright-core'
-import { onTestFailed } from 'vitest'
+import { expect, onTestFailed, onTestFinished } from 'vitest'
 
 /** For whatever a test waits for in a page. */
 const PAGE_TIMEOUT = 60_000
@@ -35,6 +35,10 @@ export function createKorvaneHome(): KorvaneHome {
   const outputs: (() => string)[] = []
   onTestFailed(() => {
     for (const output of outputs) console.error(`Korvane printed:\n${output()}`)
+  })
+  // The program goes on after a fault that it hasn't caught.
+  onTestFinished(() => {
+    for (const output of outputs) expect(output()).not.toContain('未捕获的错误')
   })
   return openKorvaneHome((korvane) => outputs.push(korvane.output))
 }
