@@ -95,7 +95,7 @@ describe('refuses', () => {
           'ls # a',
           'ls && | a',
         ],
-        [`echo ${'a'.repeat(33_000)}`, "echo 'a", 'cat <<E\na\nE'],
+        [`echo ${'a'.repeat(33_000)}`, 'ls;'.repeat(101), `ls${' *'.repeat(51)}`, "echo 'a", 'cat <<E\na\nE'],
       ].flat(),
     ],
     [
@@ -179,6 +179,8 @@ describe('refuses', () => {
         'python3 ~/skills/demo/run.py ~/.korvane/sessions/a',
         'python3 ~/skills/demo/run.py --file=/etc/hosts',
       ],
+      // Each of them is looked up on the disk.
+      `cat${' a'.repeat(5001)}`,
     ].flat()
     for (const line of lines) {
       expect(check(line), line).toMatch(/^(?:安全限制：禁止访问敏感系统文件 |路径不在允许的工作目录范围内: )/)
@@ -265,6 +267,8 @@ describe.skipIf(process.platform === 'win32')('what runs', () => {
       ['cat missing 2>/dev/null; echo "a  b" \'$X\' -x', 'a  b $X -x\n', 0],
       ['cat missing 2>/dev/null; cd docs && ls', 'b.txt\n', 0],
       ['diff ~/skills/demo ~/skills/other | grep -c KEY; grep -rh KEY ~', '0\n', 1],
+      ['grep -rh --include=.env KEY ~/skills', '', 1],
+      ["grep -rl --include='b*' two .", './docs/b.txt\n', 0],
       ['cat missing 2>&1 | grep -c missing; cat a.txt >/dev/null', '1\n', 0],
       ['grep -rh two .. ; grep nothing a.txt', 'two\ntwo\n', 1],
       ['cat a.txt | head -1; less -N a.txt | tail -n1', 'one\nthree\n', 0],

@@ -1,13 +1,15 @@
 import { createLogger } from '#shared/utils/logger.ts'
-import { type ParsedLine, parseCommandLine } from './command-line.ts'
+import { type ParsedLine, type Pipeline, parseCommandLine } from './command-line.ts'
 import { type CustomerRules, prepareCommand } from './prepared-command.ts'
 
 const logger = createLogger('SmartKf沙箱')
 
 const SKILL_MANAGER_ACTIONS = ['list', 'info', 'get-env']
 
-/** Longer lines are no one's honest question. */
+// Longer lines are no one's honest question.
 const MAX_COMMAND_LENGTH = 32 * 1024
+const MAX_COMMANDS = 100
+const MAX_WILDCARDS = 50
 
 const FILE_WRITE = '智能客服会话禁止文件写入操作'
 const SYNTAX = '智能客服会话禁止使用子 shell 语法'
@@ -84,8 +86,14 @@ export function readCustomerLine(
 ): Extract<ParsedLine, { pipelines: unknown }> | { reason: string } {
   const parsed: ParsedLine =
     line.length > MAX_COMMAND_LENGTH ? { problem: 'syntax' } : parseCommandLine(line.trim())
-  if (!('problem' in parsed)) return parsed
-  return parsed.problem === 'file-write'
+  if ('pipelines' in parsed && !isTooLong(parsed.pipelines)) return parsed
+  return 'problem' in parsed && parsed.problem === 'file-write'
     ? { reason: refuse('bash: 重定向', FILE_WRITE) }
     : { reason: refuse('bash: 子 shell 语法', SYNTAX) }
+}
+
+function isTooLong(pipelines: readonly Pipeline[]): boolean {
+  const commands = pipelines.flatMap((pipeline) => pipeline.commands)
+  const wildcards = commands.flatMap(({ words }) => words.filter(({ hasWildcard }) => hasWildcard))
+  return commands.length > MAX_COMMANDS || wildcards.length > MAX_WILDCARDS
 }

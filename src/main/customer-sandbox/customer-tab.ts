@@ -1,3 +1,4 @@
+import type { Boundary } from '#main/base/boundary.ts'
 import { getGatewayInstance } from '#main/base/gateway-slot.ts'
 import { SystemConfigStore } from '#main/database/system-config-store.ts'
 import { getBoundaryForTab } from '#main/utils/path-security.ts'
@@ -17,6 +18,14 @@ export function readCustomerRules(tabId: string, workspaceDir: string): Customer
     ...store.getWorkspaceSettings(),
     workspaceDir,
     skillWhitelist: store.getTabConfig(tabId)?.skillWhitelist ?? [],
-    boundary: getBoundaryForTab(tabId),
+    boundary: limitChecks(getBoundaryForTab(tabId)),
   }
+}
+
+/** Each takes the disk, and a short line can name the files of a large folder thousands of times. */
+const MAX_CHECKS = 5000
+
+function limitChecks(boundary: Boundary): Boundary {
+  let checks = 0
+  return { ...boundary, allows: (target) => ++checks <= MAX_CHECKS && boundary.allows(target) }
 }

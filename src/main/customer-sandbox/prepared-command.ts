@@ -96,13 +96,13 @@ function prepareProgram(
     if (refusal) return refusal
     files.push('.')
   }
-  if (isRecursive) args.unshift(...listHiddenNames(rules))
+  if (isRecursive) args.push(...listHiddenNames(rules))
   // Of two folders it compares the files.
   if (name === 'diff') args.unshift('--exclude=.env')
   return { kind: 'program', program: program.insteadOf ?? name, args: [...args, ...files], readsInput: true }
 }
 
-/** A search of a whole folder would find what can't be named. */
+/** A search of a whole folder would find what can't be named. They come last: of two that fit a file, the last holds. */
 function listHiddenNames({ memoryDir, sessionDir }: CustomerRules): string[] {
   const folders = [memoryDir, sessionDir].filter((folder) => !folder.includes('.korvane'))
   const names = ['.korvane', ...folders.map((folder) => path.basename(folder))]

@@ -184,7 +184,7 @@ export const PROGRAMS: Readonly<Record<string, Program>> = {
 
   jq: {
     flags: 'aceCjMnrRsS',
-    long: ['compact-output', 'indent=', 'null-input', 'raw-input', 'raw-output', 'slurp', 'sort-keys', 'tab'],
+    long: ['compact-output', 'null-input', 'raw-input', 'raw-output', 'slurp', 'sort-keys', 'tab'],
     script: { isHarmless: isHarmlessJqFilter },
     operands: FILES,
   },

@@ -9,8 +9,8 @@ function matchesName(pattern: string, name: string): boolean {
   if (name.startsWith('.') && !/^[.\\[]/.test(pattern)) return false
   // All places that the pattern may have reached, so that no pattern takes long.
   let reached = new Set([0])
-  for (const token of pattern.match(/\[[^\]]+\]|./gs) ?? []) {
-    if (token === '*') {
+  for (const token of pattern.match(/\[[^\]]+\]|\*+|./gs) ?? []) {
+    if (token.startsWith('*')) {
       const first = Math.min(...reached)
       reached = new Set(Array.from({ length: name.length - first + 1 }, (_, index) => first + index))
     } else {
