@@ -1,13 +1,14 @@
 /** For the rest of an answer, and for services that end the connection themselves, which can then be used again. */
-const PATIENCE_MS = 300
+const PATIENCE_MS = 1000
 
 /**
  * The clients take an answer for complete when its connection ends, which some services keep open. This one ends soon
- * after `expectEnd`.
+ * after the last event.
  */
 export class AnswerConnection {
   readonly #send: typeof fetch
   #body: TransformStreamDefaultController | undefined
+  #end: NodeJS.Timeout | undefined
 
   constructor(send: typeof fetch = globalThis.fetch) {
     this.#send = send
@@ -24,7 +25,9 @@ export class AnswerConnection {
     return new Response(response.body.pipeThrough(ending), response)
   }
 
-  expectEnd(): void {
-    setTimeout(() => this.#body?.terminate(), PATIENCE_MS).unref()
+  /** To be called with every event: some services mark each one as the last. */
+  noteEvent(isLast: boolean): void {
+    clearTimeout(this.#end)
+    if (isLast) this.#end = setTimeout(() => this.#body?.terminate(), PATIENCE_MS).unref()
   }
 }

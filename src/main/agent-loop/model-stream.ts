@@ -26,7 +26,7 @@ export const streamModel: StreamFunction = (model, context, options) => {
     fetch: connection.fetch,
     onProviderStreamEvent: (event) => {
       separateCalls(event)
-      if (isLastEvent(event as ProviderEvent)) connection.expectEnd()
+      connection.noteEvent(isLastEvent(event as ProviderEvent))
     },
     maxRetries: 5,
     cacheRetention: 'short',
