@@ -28,3 +28,8 @@ test('ids stand once in a request; only another service had them too long', () =
   const unchanged = messages.slice(0, 4)
   expect(acceptToolCalls(unchanged, own).every((message, place) => message === unchanged[place])).toBe(true)
 })
+
+test('the results of calls with one id find their own calls', () => {
+  const messages = [answer(call('a'), call('a')), toolResult('a', '1'), toolResult('a', '2')]
+  expect(getIds(acceptToolCalls(messages, createRuntimeModel()))).toEqual(['a', 'a_1', '→ a', '→ a_1'])
+})

@@ -9,11 +9,11 @@ const MAX_ID_LENGTH = 40
  */
 export function acceptToolCalls(messages: TranscriptMessage[], model: RuntimeModel): TranscriptMessage[] {
   const ids = new UniqueIds()
-  /** For the latest answer's calls: the ids under which they are sent. */
-  const sentIds = new Map<string, string>()
+  /** The ids under which the latest answer's calls are sent. Several calls of a restored answer may share their own. */
+  const sentIds = new Map<string, string[]>()
   return messages.map((message): TranscriptMessage => {
     if (message.role === 'toolResult') {
-      const toolCallId = sentIds.get(message.toolCallId) ?? message.toolCallId
+      const toolCallId = sentIds.get(message.toolCallId)?.shift() ?? message.toolCallId
       const toolName = acceptName(message.toolName)
       const isAccepted = toolCallId === message.toolCallId && toolName === message.toolName
       return isAccepted ? message : { ...message, toolCallId, toolName }
@@ -28,7 +28,7 @@ export function acceptToolCalls(messages: TranscriptMessage[], model: RuntimeMod
       if (part.type !== 'toolCall') return part
       const id = ids.take(part.id, maxIdLength)
       const name = acceptName(part.name)
-      sentIds.set(part.id, id)
+      sentIds.set(part.id, [...(sentIds.get(part.id) ?? []), id])
       if (id === part.id && name === part.name) return part
       isAccepted = false
       return { ...part, id, name }
