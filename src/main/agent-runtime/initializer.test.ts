@@ -88,6 +88,17 @@ test('in the responses format only GPT models are asked to reason', async () => 
   expect(bodyOf(server, 1)).not.toHaveProperty('reasoning')
 })
 
+test('Claude models think only where the output limit leaves room for it', async () => {
+  await using server = await startModelServer(() => ['好'])
+  for (const maxTokens of [1000, 1500, 4000]) {
+    const config = createConfig(server, { api: 'anthropic-messages', id: 'claude-haiku-4-5', maxTokens })
+    const { agent } = await new AgentInitializer(config).initialize()
+    await agent.prompt('你好')
+  }
+  expect(server.requests.map(({ refusal }) => refusal)).toEqual([undefined, undefined, undefined])
+  expect(server.requests.map(({ body }) => 'thinking' in body)).toEqual([false, false, true])
+})
+
 test('a rebuilt agent keeps the transcript if asked to; a short system prompt stands in for a failed one', async () => {
   await using server = await startModelServer(() => ['好'])
   const initializer = new AgentInitializer(createConfig(server))

@@ -4,6 +4,7 @@ import { setAgentSystemPrompt } from '#main/agent-loop/system-prompt.ts'
 import { addWorkPrompt } from '#main/agent-runtime/prompt/work-prompt.ts'
 import { createAfterToolCall, createBeforeToolCall } from '#main/agent-runtime/tools/tool-hooks.ts'
 import { acceptToolCalls } from '#main/agent-runtime/transcript/accepted-calls.ts'
+import { keepInterruptedTexts } from '#main/agent-runtime/transcript/interrupted-answers.ts'
 import { SystemConfigStore } from '#main/database/system-config-store.ts'
 import { buildSystemPrompt } from '#main/prompts/system-prompt.ts'
 import { ToolLoader } from '#main/tools/registry/tool-loader.ts'
@@ -11,7 +12,12 @@ import { createLogger } from '#shared/utils/logger.ts'
 import type { ModelConfig } from '#types/config.ts'
 import type { RuntimeConfig, RuntimeToolHooks } from './contract.ts'
 import { createStreamFn } from './guarded-stream.ts'
-import { addProviderRouting, adjustResponsesPayload, type RequestPayload } from './request-payload.ts'
+import {
+  addProviderRouting,
+  adjustResponsesPayload,
+  dropShortThinking,
+  type RequestPayload,
+} from './request-payload.ts'
 import { withDefaultSequentialExecution } from './tools/tool-guard.ts'
 
 const logger = createLogger('AgentRuntime')
@@ -111,7 +117,7 @@ export class AgentInitializer {
   createTransformContext(): NonNullable<AgentLoopOptions['transformContext']> {
     const { sessionId } = this.#config
     return async (messages) => {
-      const accepted = acceptToolCalls(messages, this.#config.model)
+      const accepted = acceptToolCalls(keepInterruptedTexts(messages), this.#config.model)
       try {
         return addWorkPrompt(accepted, sessionId)
       } catch {
@@ -129,6 +135,7 @@ export class AgentInitializer {
           isChanged = true
           adjustResponsesPayload(request, model)
         }
+        if (model.api === 'anthropic-messages') isChanged = dropShortThinking(request)
         const { providerType, sessionId } = this.#config
         payloadLogger.info(`🔍 effectiveProviderType=${providerType || '(空)'}, sessionId=${sessionId}`)
         if (providerType === 'korvane') isChanged = addProviderRouting(request) || isChanged

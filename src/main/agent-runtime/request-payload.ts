@@ -13,6 +13,21 @@ export function adjustResponsesPayload(payload: RequestPayload, model: RuntimeMo
   payload.instructions = BASE_RESPONSES_INSTRUCTIONS
 }
 
+/** The service refuses to think within fewer tokens. */
+const LEAST_THINKING = 1024
+
+/** Lets the model answer at once where the output limit leaves no room to think. Answers whether it does. */
+export function dropShortThinking(payload: RequestPayload): boolean {
+  const { thinking, max_tokens: limit } = payload as {
+    thinking?: { budget_tokens?: number }
+    max_tokens: number
+  }
+  const budget = thinking?.budget_tokens
+  if (budget === undefined || (budget >= LEAST_THINKING && budget < limit)) return false
+  delete payload.thinking
+  return true
+}
+
 /** Tells the hosted gateway which upstream providers to try. Answers whether the payload was changed. */
 export function addProviderRouting(payload: RequestPayload): boolean {
   const modelId = String(payload.model ?? '')

@@ -219,6 +219,19 @@ test('ten failures in a row are tried again, the eleventh is reported', async ()
   expect(getTexts(server, 11, 'user')).toEqual([expect.stringContaining('你好')])
 })
 
+test('an answer that breaks off is gone on with, whatever else breaks off on the way', async () => {
+  skipWaits(2000)
+  const brokenCall = [{ toolCall: 'look' }, { cut: true as const }]
+  await using server = await startModelServer([['一二', { cut: true }], brokenCall, brokenCall, ['三']])
+  const runtime = createRuntime(createProfile(server), [createTool('look')])
+  expect((await read(runtime.sendMessage('数到三'))).replace(/\s/g, '')).toBe('一二三')
+  expect(getTexts(server, 3, 'assistant')).toEqual(['一二'])
+  expect(getTexts(server, 3, 'user')).toEqual([
+    expect.stringContaining('数到三'),
+    expect.stringMatching(/^刚才模型被中断了/),
+  ])
+})
+
 test('a fatal failure is reported at once', async () => {
   await using server = await startModelServer([{ status: 401, body: { error: { message: 'no' } } }])
   const runtime = createRuntime(createProfile(server))

@@ -77,6 +77,9 @@ function* findUnsupportedParameters(
   const refuse = (message: string): Fault => ({ message })
   if (limit === undefined) yield refuse('max_tokens: Field required')
   const { budget_tokens: budget = 0 } = thinking ?? {}
+  if (thinking?.type === 'enabled' && budget < 1024) {
+    yield refuse('thinking.enabled.budget_tokens: Input should be greater than or equal to 1024')
+  }
   if (thinking?.type === 'enabled' && budget >= (limit ?? 0)) {
     yield refuse('`max_tokens` must be greater than `thinking.budget_tokens`.')
   }

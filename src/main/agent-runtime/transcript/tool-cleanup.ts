@@ -2,6 +2,7 @@ import type { AssistantMessage, TranscriptMessage } from '#main/agent-loop/contr
 import { isResponsesContextError } from '#main/agent-runtime/model-errors.ts'
 import { getCallId } from '#main/context/transcript.ts'
 import { createLogger } from '#shared/utils/logger.ts'
+import { isInterrupted } from './interrupted-answers.ts'
 
 const logger = createLogger('AgentRuntime')
 
@@ -91,7 +92,7 @@ function repairCurrentRound(messages: TranscriptMessage[], stats: ToolCleanupSta
   const droppedCallIds = new Set<string>()
   removeWhere(messages, messages.findLastIndex(isUserMessage) + 1, (message, position) => {
     if (message.role !== 'assistant') return false
-    if (message.stopReason === 'error' || message.stopReason === 'aborted') {
+    if (isInterrupted(message)) {
       for (const id of getToolCallIds(message)) droppedCallIds.add(id)
       stats.removedAssistants++
       return true
@@ -114,10 +115,13 @@ function findFollowingResultIds(messages: TranscriptMessage[], position: number)
   return ids
 }
 
+/** The calls of an answer that was cut off have never run. */
 export function isEmptyAnswer(message: TranscriptMessage): boolean {
   return (
     message.role === 'assistant' &&
-    message.content.every((part) => part.type === 'text' && part.text.trim() === '')
+    message.content.every((part) =>
+      part.type === 'text' ? part.text.trim() === '' : part.type === 'toolCall' && isInterrupted(message),
+    )
   )
 }
 
