@@ -1,4 +1,4 @@
-import { existsSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, rmSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { setGlobalGatewayInstance } from '#main/base/gateway-slot.ts'
@@ -165,6 +165,8 @@ test('where the histories have no folder, messages say so until it is back', asy
   await using _server = server
   const store = SystemConfigStore.getInstance()
   const drive = path.join(store.getWorkspaceSettings().sessionDir, 'drive')
+  // The host may not have come to it yet.
+  mkdirSync(path.dirname(drive), { recursive: true })
   writeFileSync(drive, '')
   store.saveWorkspaceSettings({ ...store.getWorkspaceSettings(), sessionDir: path.join(drive, 'sessions') })
   await gateway.reloadWorkspaceConfig()
