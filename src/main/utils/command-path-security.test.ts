@@ -122,6 +122,7 @@ describe('finds a path that', () => {
         'cat ${HOME: 0:1}etc/hosts',
         'X=/e; X+=tc/hosts; cat $X',
         'A_HOME=/etc; cat $A_HOME/hosts',
+        'CDPATH=/etc; cd ssl; cat a',
         'Q=HOME; cat ${!Q}/x',
         'grep -f/etc/hosts ./a',
         'awk -v f=/etc/hosts "{print}" ./a',
@@ -346,9 +347,16 @@ test('links are followed', () => {
   symlinkSync('../../other', inRoot('work/sub/other'))
   symlinkSync('../other/program', inRoot('work/python'))
 
-  const passing = ['cat link/a.txt', 'cat ./link/a.txt', './python a.py', 'sub/other/program']
+  const passing = [
+    'cd sub; ls ..\ncd ../sub && ls',
+    'cat link/a.txt',
+    'cat ./link/a.txt',
+    './python a.py',
+    'sub/other/program',
+  ]
   for (const command of passing) expect(findInWork(command), command).toBeNull()
   const refused = [
+    ['cd none; ls ..', 'rmdir sub; cd sub; ls ..', 'ls none && cd sub; ls ..', 'CDPATH=/etc; cd sub; ls ..'],
     ['cat sub/other/a.txt', 'cd sub && cat other/a.txt', 'echo a > sub/other/new', 'ls --file=sub/other'],
     // Behind a link, `..` is the parent of the folder that the link names.
     ['cat ./link/../a.txt', 'cat link/../a.txt', 'echo a > ./python'],

@@ -1,5 +1,6 @@
 import { existsSync } from 'node:fs'
 import path from 'node:path'
+import { isDirectory } from '#main/base/files.ts'
 import { isPathTooLong } from '#main/base/paths.ts'
 import { extractHeredocBlocks } from './heredocs.ts'
 import {
@@ -34,8 +35,11 @@ const WORD_READERS = /^(?:xargs|parallel|while|until|read|mapfile|readarray|eval
 const REDEFINITION =
   /\balias\s|(?<![\w-])(?:echo|printf|logger|tr|basename|dirname|[ef]?grep|rg|ripgrep|g?sed|[gmn]?awk|jq|git|gh|ssh|docker|podman|kubectl)\s*\(\s*\)|\bfunction\s/
 
+/** What may keep a `cd` to an existing folder from being run, or from succeeding. */
+const FOLDER_CHANGE = /\b(?:if|for|while|until|case|select|alias|rm|rmdir|mv|CDPATH)\b|[{}]/
+
 /** Tells programs where others are installed. A command that names such a variable is read with its value. */
-const PROGRAM_FOLDERS = /^(?:\w*PATH|\w+_HOME)=[^`(]*$/
+const PROGRAM_FOLDERS = /^(?!CDPATH)(?:\w*PATH|\w+_HOME)=[^`(]*$/
 
 /** It may stand in one word with its program. */
 const PROGRAM_OPTION = /^(?:-e|--expression=)/
@@ -56,8 +60,10 @@ export class CommandReader {
   readonly #isDeniedName: (word: string) => boolean
   /** Where the command stands after its `cd`s; empty for the folder in which it starts. */
   #folder = ''
-  /** Every command runs only when the `cd`s before it have succeeded, so it can't stand anywhere else. */
+  /** No command can stand anywhere else. */
   #isFolderCertain: boolean
+  /** A command also runs when a `cd` before it has failed. */
+  readonly #passesFailures: boolean
   /** What is read is a quoted text that hardly is a command: a pattern, a query, a message. */
   #isText = false
   readonly #candidates = new Set<string>()
@@ -76,7 +82,9 @@ export class CommandReader {
     // On Windows the letter case of names doesn't count, which a copy wouldn't know.
     this.#env = platform === 'win32' ? env : { ...env, PWD: cwd, OLDPWD: cwd }
     this.#assignedNames = findAssignedNames(command)
-    this.#isFolderCertain = !/[;\n()`]|\|\||(?<![&>])&(?!&)/.test(command)
+    this.#passesFailures = /[;\n]/.test(command)
+    this.#isFolderCertain =
+      !/[()`]|\|\||(?<![&>])&(?!&)/.test(command) && !(this.#passesFailures && FOLDER_CHANGE.test(command))
     this.#definesCommands = REDEFINITION.test(command)
     this.#isDeniedName = isDeniedName
     const script = platform === 'win32' ? command : joinValues(command)
@@ -127,7 +135,7 @@ export class CommandReader {
       isRead[index] = next?.link !== 'next' && (isReadNext || isRead[index + 1] === true)
     }
     let source = ''
-    for (const [index, { text, words, command, link }] of segments.entries()) {
+    for (const [index, { text, words, command, link, isConditional }] of segments.entries()) {
       // What these print stands in the text or in a file, and can be judged as any script can.
       const isKnown = link !== 'pipe' || /^(?:cat|echo|printf)$/.test(source)
       if (!isKnown && readsProgram(words, command)) this.#unreadableParts.add(`| ${text}`)
@@ -139,7 +147,7 @@ export class CommandReader {
       // In a pipe or another shell it changes nothing here.
       const isOwn =
         depth === 0 && words[0] === 'cd' && link !== 'pipe' && segments[index + 1]?.link !== 'pipe'
-      this.#isFolderCertain &&= isOwn
+      this.#isFolderCertain &&= isOwn && !(isConditional && this.#passesFailures)
       this.#changeFolder(words[command.index + 1])
     }
   }
@@ -269,6 +277,7 @@ export class CommandReader {
     if (target === '-') return
     if (target === '~') this.#addCandidate(target)
     this.#folder = this.#join(expanded)
+    if (this.#passesFailures) this.#isFolderCertain &&= isDirectory(this.#getPlace())
   }
 
   #join(target: string): string {

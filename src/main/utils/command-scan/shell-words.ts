@@ -9,6 +9,8 @@ export interface ShellSegment {
   text: string
   /** How it hangs on the segment before: as the next command, the reader of its output, or a file that it names. */
   link: 'next' | 'pipe' | 'redirection'
+  /** It runs only when the one before has succeeded. */
+  isConditional: boolean
 }
 
 /** Cuts at everything that starts another command, and at redirections, so that their targets are examined too. */
@@ -16,11 +18,13 @@ export function splitTopLevelShellSegments(text: string, platform: NodeJS.Platfo
   const segments: ShellSegment[] = []
   let start = 0
   let link: ShellSegment['link'] = 'next'
+  let isConditional = false
   const endSegment = (end: number) => {
     const segment = text.slice(start, end).trim()
     if (!segment) return
-    segments.push({ text: segment, link })
+    segments.push({ text: segment, link, isConditional })
     link = 'next'
+    isConditional = false
   }
   const isWindows = platform === 'win32'
   let wordStart = 0
@@ -39,6 +43,7 @@ export function splitTopLevelShellSegments(text: string, platform: NodeJS.Platfo
       endSegment(index)
       start = index + 1
       wordStart = index + 1
+      if (character === '&' && text[index - 1] === '&') isConditional = true
       // Of several signs in a row, as in `|&` and `>&`, the strongest counts.
       if (character === '|' && text[index - 1] !== '|' && text[index + 1] !== '|') link = 'pipe'
       else if (/[<>]/.test(character) && link === 'next') link = 'redirection'
