@@ -238,6 +238,10 @@ test('an automatic title never replaces one that was given meanwhile', async () 
   expect(manager.applyAutoTabTitle(other.id, expected.other, 'Weather')).toBe(false)
   expect([row(one.id)?.title, row(other.id)?.title]).toEqual(['Weather', 'Mine'])
   expect(manager.getPendingAutoTitleDefault(one.id)).toBeUndefined()
+
+  const third = await manager.createTab()
+  manager.applyAutoTabTitle(third.id, third.title, 'Weather')
+  expect([third.title, row(third.id)?.title]).toEqual(['Weather 2', 'Weather 2'])
 })
 
 describe('closing', () => {

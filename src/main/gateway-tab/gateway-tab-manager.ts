@@ -187,9 +187,9 @@ export class GatewayTabManager implements TabRegistry {
     logger.info(`💾 Tab 配置已持久化: ${tab.id}`)
   }
 
-  generateUniqueTabName(baseName: string): string {
+  generateUniqueTabName(baseName: string, firstNumber = this.#createdTabs + 2): string {
     const titles = new Set([...this.#tabs.values()].map((tab) => tab.title))
-    let number = this.#createdTabs + 2
+    let number = firstNumber
     while (titles.has(`${baseName} ${number}`)) number++
     return `${baseName} ${number}`
   }
@@ -300,8 +300,11 @@ export class GatewayTabManager implements TabRegistry {
     return title && rows.getTabConfig(this.#db, tabId)?.pendingAutoTitleDefault === title ? title : undefined
   }
 
-  /** False when the tab was renamed meanwhile, or closed. */
-  applyAutoTabTitle(tabId: string, expectedDefaultTitle: string, title: string): boolean {
+  /**
+   * False when the tab was renamed meanwhile, or closed. Agents call each other by their titles, so a second one of the
+   * same title gets a number.
+   */
+  applyAutoTabTitle(tabId: string, expectedDefaultTitle: string, generatedTitle: string): boolean {
     const tab = this.#tabs.get(tabId)
     if (
       !tab ||
@@ -309,6 +312,8 @@ export class GatewayTabManager implements TabRegistry {
     ) {
       return false
     }
+    const isTaken = [...this.#tabs.values()].some((other) => other.title === generatedTitle)
+    const title = isTaken ? this.generateUniqueTabName(generatedTitle, 2) : generatedTitle
     if (!rows.applyAutoTabTitle(this.#db, tabId, expectedDefaultTitle, title)) return false
     tab.title = title
     this.#notify({ tabId, title })
