@@ -140,6 +140,16 @@ test('the newer encryption opens too, and skills that are there stay as they are
   expect(readdirSync(inHome('.agents/skills/known'))).toEqual([])
 })
 
+test('names that a Chinese Windows has written are read', async () => {
+  const file: ArchiveEntry = ['project-directory/XX.txt', 'a', { useUnicodeFileNames: false }]
+  await writeArchive([createManifest({ includeProjectDirectory: true }), file])
+  const data = readFileSync(archive())
+  for (let at = data.indexOf('XX'); at > 0; at = data.indexOf('XX')) data.set([0xb1, 0xa8], at)
+  writeFileSync(archive(), data)
+  const { projectDirectoryPath } = await load()
+  expect(readdirSync(projectDirectoryPath!)).toEqual(['报.txt'])
+})
+
 test('a cancelled import leaves nothing behind', async () => {
   const files = Array.from({ length: 500 }, (_, index): ArchiveEntry => [`project-directory/${index}`, 'a'])
   await writeArchive([createManifest({ includeProjectDirectory: true }), ...files])

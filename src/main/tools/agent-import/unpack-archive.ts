@@ -15,6 +15,7 @@ import {
   configure,
   ERR_INVALID_PASSWORD,
   type FileEntry,
+  type GetEntriesOptions,
   Reader,
   Uint8ArrayWriter,
   ZipReader,
@@ -25,6 +26,7 @@ import { ArchiveSize, findEntryPlace } from './package-entries.ts'
 /** Inflated in one go, in half the time that a stream takes. */
 const MAX_SMALL_FILE = 1024 * 1024
 const DEFLATE = 8
+const CHINESE = new TextDecoder('gb18030')
 
 // This is a thread of its own already.
 configure({ useWebWorkers: false })
@@ -81,8 +83,13 @@ async function readContents(
   const size = new ArchiveSize(reader.size, bavail * bsize)
   const files: PlacedEntry[] = []
   const folders: string[] = []
-  // What is unsafe in a name is told by `findEntryPlace`, which also reads the ways of Windows.
-  for await (const entry of new ZipReader(reader).getEntriesGenerator({ filenameValidation: 'tolerant' })) {
+  const options: GetEntriesOptions = {
+    // What is unsafe in a name is told by `findEntryPlace`, which also reads the ways of Windows.
+    filenameValidation: 'tolerant',
+    // On a Chinese Windows, older versions let 7-Zip write the names.
+    decodeText: (bytes, encoding) => (encoding === 'cp437' ? CHINESE.decode(bytes) : undefined),
+  }
+  for await (const entry of new ZipReader(reader).getEntriesGenerator(options)) {
     onBytes(0)
     size.add(entry)
     const place = findEntryPlace(entry)
