@@ -123,7 +123,11 @@ export class AgentMessageProcessor {
 
       const run: ModelRun = yield* this.#runModel(agent, prompt, isFollowUp)
       if (signal.aborted || this.#options.messageHandler.wasAbortedByUser()) return
-      if (followUpsLeft <= 0) return this.#options.historyManager.maintainMessageQueue()
+      if (followUpsLeft <= 0) {
+        const error = agent.state.errorMessage
+        if (error) yield formatFatalErrorBlock(error)
+        return this.#options.historyManager.maintainMessageQueue()
+      }
       prompt = yield* this.#decideFollowUp(run, signal)
       followUpsLeft--
       isFollowUp = true

@@ -232,6 +232,13 @@ test('an answer that breaks off is gone on with, whatever else breaks off on the
   ])
 })
 
+test('an answer that breaks off again and again ends with the failure', async () => {
+  skipWaits(2000)
+  await using server = await startModelServer(Array(2).fill(['半句', { fail: 'overloaded' }]))
+  const answer = await read(createRuntime(createProfile(server)).sendMessage('你好', true, 1))
+  expect(answer).toMatch(/^半句\s+半句\s+❌ \*\*模型调用失败\*\*:.*overloaded/)
+})
+
 test('a fatal failure is reported at once', async () => {
   await using server = await startModelServer([{ status: 401, body: { error: { message: 'no' } } }])
   const runtime = createRuntime(createProfile(server))
