@@ -13,10 +13,17 @@ const SPACE = 0x20
 export function parseLine(line: Buffer): SessionMessage | undefined {
   try {
     const value: unknown = JSON.parse(line.toString())
-    return value instanceof Object && !Array.isArray(value) ? (value as SessionMessage) : undefined
+    return value instanceof Object && !Array.isArray(value) ? toMessage(value) : undefined
   } catch {
     return undefined
   }
+}
+
+/** A single line of another program or version would else make the whole conversation unreadable. */
+function toMessage(record: Partial<SessionMessage>): SessionMessage {
+  if (typeof record.content !== 'string') record.content = ''
+  if (!Array.isArray(record.executionSteps)) delete record.executionSteps
+  return record as SessionMessage
 }
 
 /** The messages of a file without the damaged lines. */

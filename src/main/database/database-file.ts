@@ -1,13 +1,16 @@
-import { chmodSync, existsSync, statSync, writeFileSync } from 'node:fs'
+import { accessSync, chmodSync, constants, existsSync, statSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import { getDbDir, isDockerMode } from '#main/base/container.ts'
 import { ensureDirectoryExists } from '#main/base/files.ts'
 import { getUserHomeDir } from '#main/base/paths.ts'
+import { getErrorMessage } from '#shared/utils/errors.ts'
 import { createLogger } from '#shared/utils/logger.ts'
 import { BUSY_TIMEOUT_MS, Database } from './database.ts'
 
 const logger = createLogger('SystemConfigStore')
 const STICKY_BIT = 0o1000
+/** SQLITE_CORRUPT and SQLITE_NOTADB. */
+const DAMAGE_CODES = [11, 26]
 
 export function getDatabasePath(fileName: string): string {
   const folder = isDockerMode() ? getDbDir() : path.join(getUserHomeDir(), '.korvane')
@@ -31,6 +34,12 @@ export function openPrivateDatabase(filePath: string, initTables: (db: Database)
   }
 }
 
+/** The file isn't a database, or no longer a whole one. */
+export function isDamaged(error: unknown): boolean {
+  const { errcode = 0 } = error as { errcode?: number }
+  return DAMAGE_CODES.includes(errcode & 0xff)
+}
+
 /**
  * Creates the folder and the file where they are missing. The tables hold keys in plain text, so only their owner
  * may reach them.
@@ -46,6 +55,8 @@ function preparePrivateFile(filePath: string): void {
   for (const file of [filePath, `${filePath}-wal`, `${filePath}-shm`]) {
     if (existsSync(file)) restrictAccess(file, 0o600)
   }
+  // The engine wouldn't tell why it can't open a file of somebody else.
+  accessSync(filePath, constants.R_OK | constants.W_OK)
 }
 
 function restrictAccess(target: string, mode: number): void {
@@ -53,6 +64,6 @@ function restrictAccess(target: string, mode: number): void {
     chmodSync(target, mode)
   } catch (error) {
     // A mounted folder may belong to somebody else.
-    logger.warn(`⚠️ 无法限制访问权限: ${target}`, error)
+    logger.warn(`⚠️ 无法限制访问权限: ${target}`, getErrorMessage(error))
   }
 }

@@ -7,7 +7,7 @@ import { getErrorMessage } from '#shared/utils/errors.ts'
 import * as appSettings from './app-settings.ts'
 import * as connectors from './connector-config.ts'
 import type { Database } from './database.ts'
-import { getDatabasePath, openPrivateDatabase } from './database-file.ts'
+import { getDatabasePath, isDamaged, openPrivateDatabase } from './database-file.ts'
 import * as environment from './environment-config.ts'
 import * as names from './name-config.ts'
 import * as pairings from './pairing-records.ts'
@@ -44,7 +44,8 @@ export class SystemConfigStore {
     try {
       this.#db = openPrivateDatabase(filePath, initTables)
     } catch (error) {
-      throw new Error(`无法打开配置数据库 ${filePath}: ${getErrorMessage(error)}`, { cause: error })
+      const advice = isDamaged(error) ? '。请恢复备份，或移走该文件以初始设置启动' : ''
+      throw new Error(`无法打开配置数据库 ${filePath}: ${getErrorMessage(error)}${advice}`, { cause: error })
     }
   }
 

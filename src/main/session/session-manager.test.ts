@@ -133,9 +133,9 @@ test('the page gets the last 100 rounds without what the host added to a text', 
   }
 })
 
-test('a line that cannot be shown gives an empty page and a log entry', async () => {
+test('messages that cannot be shown give an empty page and a log entry', async () => {
   const log = vi.spyOn(console, 'error').mockReturnValue()
-  await manager.saveUserMessage('a', 5 as never)
+  vi.spyOn(manager, 'loadRecentMessages').mockResolvedValue([{ content: 5 } as never])
   expect(await manager.loadUIMessages('a')).toEqual([])
   expect(log.mock.calls[0]?.[0]).toContain('[SessionManager] ❌ 加载 UI 消息失败:')
 })

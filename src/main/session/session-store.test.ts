@@ -25,6 +25,7 @@ import { PageEvents, setPageEvents } from '#main/utils/page-events.ts'
 import { createFileStep } from '#test/support/history-changes.ts'
 import { SessionStore } from './session-store.ts'
 import { SESSION_SHARD_TARGET_BYTES } from './shard-writer.ts'
+import { convertToUIMessages } from './ui-messages.ts'
 
 let root: string
 let store: SessionStore
@@ -476,6 +477,13 @@ test('an exported history can be imported elsewhere', async () => {
   expect(await store.importSessionDirectory('b', folder)).toEqual({ messageCount: 1, shardCount: 1, bytes })
   expect(await readAll('b')).toEqual(['1 question'])
   expect(await store.readTurnCount('b')).toBe(1)
+})
+
+test('a message of another form takes no other one along', async () => {
+  const strange = ['{"role":"assistant"}', '{"role":"user","content":["x"],"executionSteps":5}']
+  writeLines(shardFile('a'), [user('q', 1), ...strange, assistant('a', 1)])
+  const messages = convertToUIMessages(await store.loadRecentMessages('a'))
+  expect(messages.map(({ content }) => content)).toEqual(['q', '', '', 'a'])
 })
 
 test('a history file is imported with round numbers and without its damaged lines', async () => {
