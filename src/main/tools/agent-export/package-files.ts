@@ -44,6 +44,8 @@ function* findFiles(
   parents: readonly string[],
 ): Generator<PackageFile> {
   const status = readStatus(source)
+  // Rather than leave out a file that such a name hides from us.
+  if (!status && source.includes('\uFFFD')) throw new Error(`文件名不是 UTF-8 编码，无法导出: ${source}`)
   // A link to nothing, or something to talk to instead of a file.
   if (!status?.isFile() && !status?.isDirectory()) return
   const realPath = realpathSync(source)
