@@ -15,7 +15,9 @@ export function calculateNextRun(schedule: TaskSchedule, previousRun?: number): 
       return schedule.executeAt && schedule.executeAt > now ? schedule.executeAt : undefined
     case 'interval': {
       const interval = Math.max(schedule.intervalMs ?? 0, MIN_INTERVAL_MS)
-      return previousRun === undefined ? schedule.startAt || now + interval : previousRun + interval
+      if (previousRun === undefined) return schedule.startAt || now + interval
+      // The clock may have been set back since.
+      return Math.min(previousRun, now) + interval
     }
     case 'cron':
       return calculateNextCronRun(schedule)

@@ -120,6 +120,18 @@ test('a computer that slept makes up for one run of each task', async () => {
   expect(times()).toHaveLength(5)
 })
 
+test('a clock that was hours ahead delays nothing once it is right', async () => {
+  vi.setSystemTime(NOON + 8 * HOUR)
+  const scheduler = startHost()
+  addTask(scheduler, hourly)
+  addTask(scheduler, { type: 'cron', cronExpr: '0 13 * * *' })
+  await pass(HOUR + SECOND)
+  expect(times()).toEqual([9 * HOUR])
+  vi.setSystemTime(NOON + MINUTE)
+  await pass(HOUR + MINUTE)
+  expect(times()).toEqual([9 * HOUR, HOUR, HOUR + MINUTE + SECOND])
+})
+
 test('a task does not run twice at a time, unless somebody asks for it', async () => {
   duration = undefined
   const scheduler = startHost()

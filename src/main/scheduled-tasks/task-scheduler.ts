@@ -7,6 +7,8 @@ import type { TaskStore } from './task-store.ts'
 const logger = createLogger('TaskScheduler')
 
 const CHECK_INTERVAL_MS = 1000
+/** After a small correction of the clock, a time that has had its run would come again. */
+const SMALL_CORRECTION_MS = 600_000
 
 /**
  * Starts each task when it is due. A run counts from the moment at which it begins: whatever fails afterwards, the
@@ -18,6 +20,7 @@ export class TaskScheduler {
   /** How many runs of a task are under way: one by the clock, and those that were asked for. */
   readonly #runs = new Map<string, number>()
   #timer: NodeJS.Timeout | undefined
+  #lastCheckAt = 0
 
   constructor(store: TaskStore, executor: Pick<TaskExecutor, 'execute'>) {
     this.#store = store
@@ -42,6 +45,8 @@ export class TaskScheduler {
   recalculateAllTasks(): void {
     this.#store.transaction(() => {
       for (const task of this.#store.getEnabledTasks()) {
+        // The end of the run sets the time.
+        if (this.#runs.has(task.id)) continue
         // Its last run had begun when the host ended.
         if (!task.nextRunAt && hasRunOut(task)) {
           this.#store.update(task.id, { enabled: false, nextRunAt: undefined })
@@ -84,8 +89,13 @@ export class TaskScheduler {
   }
 
   #checkAndExecute(): void {
+    const now = Date.now()
+    // A clock that was ahead, as with two systems on one computer, has led to times that are too late.
+    const isSetBack = now < this.#lastCheckAt - SMALL_CORRECTION_MS
+    this.#lastCheckAt = now
     try {
-      for (const taskId of this.#store.getDueTaskIds(Date.now())) {
+      if (isSetBack) this.recalculateAllTasks()
+      for (const taskId of this.#store.getDueTaskIds(now)) {
         if (!this.#runs.has(taskId)) void this.#executeTask(taskId)
       }
     } catch (error) {
