@@ -47,6 +47,7 @@ async function startWithAgent() {
   store.saveSkillDirs([inHome('skills')])
   write('skills/demo/SKILL.md', '# Demo')
   write('skills/demo/run.sh', 'echo', 0o755)
+  write('skills/demo/.env', 'KEY=1', 0o600)
   write('skills/demo/node_modules/a/index.js', '')
   write('项目/src/a.txt', 'a')
   write('项目/.git/config', '')
@@ -103,8 +104,9 @@ test.each(['', '密 码"$x'])('a whole agent moves through a file, password %o',
     ...['current', 'current/a.txt', 'empty', 'large', 'src', 'src/a.txt'],
   ])
   expect(readFileSync(path.join(project!, 'large'), 'utf8') === LARGE).toBe(true)
-  expect(readdirSync(inHome('other-skills/demo')).sort()).toEqual(['SKILL.md', 'run.sh'])
-  expect(statSync(inHome('other-skills/demo/run.sh')).mode & 0o100).toBe(0o100)
+  expect(readdirSync(inHome('other-skills/demo')).sort()).toEqual(['.env', 'SKILL.md', 'run.sh'])
+  const getMode = (name: string) => statSync(inHome('other-skills/demo', name)).mode & 0o777
+  expect([getMode('run.sh'), getMode('.env')]).toEqual([0o755, 0o600])
   expect(readFileSync(getMemoryFilePath(tab.id), 'utf8')).toBe('喜欢茶')
   expect(SystemConfigStore.getInstance().getTabConfig(tab.id)).toMatchObject({
     boundFolder: project,

@@ -111,7 +111,8 @@ async function unpackFile(
   onBytes: (count: number) => void,
 ): Promise<void> {
   mkdirSync(path.dirname(target), { recursive: true })
-  const mode = (entry.unixMode ?? 0) & 0o111 ? 0o755 : 0o644
+  // What only its owner could read stays so.
+  const mode = entry.unixMode ? (entry.unixMode & 0o755) | 0o600 : 0o644
   // For the old encryption the library would take other bytes than the systems' own programs.
   const options = password ? { rawPassword: Buffer.from(password) } : {}
   const { compressionMethod, compressedSize, uncompressedSize } = entry
