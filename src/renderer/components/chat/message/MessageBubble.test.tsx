@@ -91,8 +91,11 @@ it('lets the newest piece of a growing answer fade in, also in tables and betwee
   expect(document.querySelector('.terminal-stream-reveal-content')).toBeNull()
 })
 
-it('shows what can’t be read as Markdown as it was written', async () => {
-  const content = `${'> '.repeat(5000)}a`
+it.each([
+  ['quotes that are too deep', `${'> '.repeat(5000)}a`],
+  // With a search for links in it, this takes longer than a test may.
+  ['data on one line', JSON.stringify(Array.from({ length: 3000 }, (_, id) => ({ id, list: [id] })))],
+])('shows %s as they were written', async (_, content) => {
   const page = await renderPage(
     <MessageBubble message={makeMessage('assistant', content)} activeTabId="tab" />,
   )

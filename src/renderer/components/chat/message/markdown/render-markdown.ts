@@ -15,18 +15,29 @@ const rendered = new WeightedLruCache<ReactNode>({
 })
 
 const OPTIONS: Options = {
-  remarkPlugins: [remarkGfm, withoutFootnotes],
   components: MARKDOWN_ELEMENTS,
   urlTransform: filterMarkdownAddress,
 }
 
 /** They would gather at the end of each piece of text. */
-function withoutFootnotes(this: Processor) {
+const FOOTNOTES = ['gfmFootnoteDefinition', 'gfmFootnoteCall', 'gfmPotentialFootnoteCall']
+const LINKS_AND_EMPHASIS = ['labelStartLink', 'labelStartImage', 'labelEnd', 'attention']
+
+function without(this: Processor, constructs: string[]) {
   const data = this.data() as { micromarkExtensions?: object[] }
   data.micromarkExtensions ??= []
-  data.micromarkExtensions.push({
-    disable: { null: ['gfmFootnoteDefinition', 'gfmFootnoteCall', 'gfmPotentialFootnoteCall'] },
-  })
+  data.micromarkExtensions.push({ disable: { null: constructs } })
+}
+
+/** In longer paragraphs, such as a log or data on one line, the search for links and emphasis would take seconds. */
+const MAX_PARAGRAPH_LENGTH = 5000
+const CODE_AND_TABLES = /^ {0,3}(`{3,}|~{3,})[\s\S]*?(?:^ {0,3}\1|(?![\s\S]))|^ {0,3}\|.*/gm
+
+function hasLongParagraph(markdown: string): boolean {
+  return (
+    markdown.length > MAX_PARAGRAPH_LENGTH &&
+    markdown.replace(CODE_AND_TABLES, '').length > MAX_PARAGRAPH_LENGTH
+  )
 }
 
 /** So many quotes and lists within each other would take the parser minutes, or all of its stack. */
@@ -44,8 +55,10 @@ export function renderMarkdown(markdown: string, reveal?: StreamReveal): ReactNo
 /** A text that can't be read is shown as it was written. */
 function read(markdown: string, options?: Options): ReactNode {
   if (DEEP_NESTING.test(markdown)) return markdown
+  const constructs = hasLongParagraph(markdown) ? [...FOOTNOTES, ...LINKS_AND_EMPHASIS] : FOOTNOTES
   try {
-    return Markdown({ ...OPTIONS, ...options, children: markdown })
+    const remarkPlugins: Options['remarkPlugins'] = [remarkGfm, [without, constructs]]
+    return Markdown({ ...OPTIONS, ...options, remarkPlugins, children: markdown })
   } catch (error) {
     console.error('A text could not be read as Markdown:', error)
     return markdown
