@@ -16,10 +16,13 @@ import { createLogger } from '#shared/utils/logger.ts'
 
 const logger = createLogger('FS Utils')
 
+/** For folders that hold keys or conversations: only their owner may enter them. */
+export const PRIVATE_FOLDER = 0o700
+
 /** True when something was there already, false when the folder was created. */
-export function ensureDirectoryExists(folder: string): boolean {
+export function ensureDirectoryExists(folder: string, mode?: number): boolean {
   if (existsSync(folder)) return true
-  mkdirSync(folder, { recursive: true })
+  mkdirSync(folder, { recursive: true, mode })
   return false
 }
 

@@ -3,6 +3,7 @@ import path from 'node:path'
 import { Readable, type Writable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
 import { setTimeout as delay } from 'node:timers/promises'
+import { PRIVATE_FOLDER } from '#main/base/files.ts'
 import { expandUserPath } from '#main/base/paths.ts'
 import type { SessionMessage } from '#main/base/session-message.ts'
 import { getErrorMessage, isAbortError } from '#shared/utils/errors.ts'
@@ -56,7 +57,7 @@ export class SessionStore {
 
   async initialize(): Promise<void> {
     try {
-      await mkdir(this.#sessionDir, { recursive: true })
+      await mkdir(this.#sessionDir, { recursive: true, mode: PRIVATE_FOLDER })
     } catch (error) {
       logger.error('❌ 初始化 session 目录失败:', getErrorMessage(error))
       throw error

@@ -1,4 +1,4 @@
-import { existsSync, writeFileSync } from 'node:fs'
+import { existsSync, statSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import { afterEach, expect, test, vi } from 'vitest'
 import { SystemConfigStore } from '#main/database/system-config-store.ts'
@@ -19,6 +19,8 @@ test('creates the configured folders that are missing, and fails where a file is
   expect(log).toHaveBeenCalledWith(`   ✅ 已创建 安全边界目录 2: ${inHome('second')}`)
   expect(existsSync(inHome('.korvane/memory'))).toBe(true)
   expect(existsSync(inHome('.korvane/sessions'))).toBe(false)
+  // Skills keep keys in it.
+  if (process.platform !== 'win32') expect(statSync(inHome('.agents')).mode & 0o077).toBe(0)
 
   writeFileSync(inHome('file'), '')
   SystemConfigStore.getInstance().saveWorkspaceDirs([inHome('file/folder')])

@@ -1,6 +1,6 @@
 import { lstatSync, rmSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
-import { ensureDirectoryExists } from '#main/base/files.ts'
+import { ensureDirectoryExists, PRIVATE_FOLDER } from '#main/base/files.ts'
 import { expandUserPath } from '#main/base/paths.ts'
 import { SystemConfigStore } from '#main/database/system-config-store.ts'
 
@@ -68,7 +68,7 @@ export function storeUpload(
   fallbackName?: string,
 ): { fileName: string; filePath: string } {
   const folder = getUploadFolder()
-  ensureDirectoryExists(folder)
+  ensureDirectoryExists(folder, PRIVATE_FOLDER)
   const target = getAvailableUploadPath(folder, name, fallbackName)
   try {
     writeFileSync(target.filePath, bytes, { flag: 'wx' })

@@ -2,7 +2,7 @@ import { writeFileSync } from 'node:fs'
 import path from 'node:path'
 import type { AgentTool, TranscriptMessage } from '#main/agent-loop/contract.ts'
 import { describeProjectFolder } from '#main/agent-runtime/prompt/work-prompt.ts'
-import { ensureDirectoryExists } from '#main/base/files.ts'
+import { ensureDirectoryExists, PRIVATE_FOLDER } from '#main/base/files.ts'
 import { expandUserPath } from '#main/base/paths.ts'
 import { SystemConfigStore } from '#main/database/system-config-store.ts'
 import type { TabConfig } from '#main/database/tab-config.ts'
@@ -45,7 +45,7 @@ export function saveCapturedPrompt(request: CapturedRequest): void {
     const store = SystemConfigStore.getInstance()
     const workspaceDir = expandUserPath(store.getWorkspaceSettings().workspaceDir)
     const folder = path.join(workspaceDir, '.korvane', 'debug')
-    ensureDirectoryExists(folder)
+    ensureDirectoryExists(folder, PRIVATE_FOLDER)
     const text = formatCapturedPrompt(request, store.getTabConfig(request.sessionId))
     writeFileSync(path.join(folder, 'captured-prompt.md'), text)
   } catch {
