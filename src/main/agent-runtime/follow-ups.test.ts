@@ -43,6 +43,8 @@ test('the user reads the reason of a failure, without foreign addresses and keys
     block('See [hidden-url] or https://korvane.example/help'),
   )
   expect(formatFatalErrorBlock('400: {"message":"No"}')).toBe(block('400: No'))
+  const page = '<html>\n<head><title>502 Bad Gateway</title></head>\n<body>nginx</body></html>'
+  expect(formatFatalErrorBlock(`502 ${page}`)).toBe(block('502 Bad Gateway'))
   expect(formatFatalErrorBlock('{"error":{"code":7}}')).toBe(block('{"code":7}'))
   expect(formatFatalErrorBlock('Bad key sk-0123456789abcdef')).toBe(block('Bad key sk-***'))
 })

@@ -57,15 +57,21 @@ test.each(['openai-completions', 'openai-responses', 'anthropic-messages', 'goog
   async (api) => {
     const apiKey = 'geheim-12345'
     const body = { error: { message: `无效的密钥 ${apiKey}` } }
-    await using server = await startModelServer([{ status: 401, body }])
+    const page = { status: 200, headers: { 'content-type': 'text/html' } }
+    await using server = await startModelServer([{ status: 401, body }, page])
     const model = createRuntimeModel({ api, baseUrl: `${server.url}/v1` })
     const context = { messages: [{ role: 'user', content: '你好', timestamp: 0 }] } as never
     const failures: string[] = []
-    for await (const event of await createStreamFn()(model, context, { apiKey })) {
-      if (event.type === 'error') failures.push(event.error.errorMessage ?? '')
+    while (failures.length < 2) {
+      for await (const event of await createStreamFn()(model, context, { apiKey })) {
+        if (event.type === 'error') failures.push(event.error.errorMessage ?? '')
+      }
     }
-    expect(failures).toEqual([expect.stringMatching(/401.*无效的密钥 \*\*\*/)])
-    expect(failures.map(isFatalModelError)).toEqual([true])
+    expect(failures).toEqual([
+      expect.stringMatching(/401.*无效的密钥 \*\*\*/),
+      '模型服务返回了网页，而不是回答',
+    ])
+    expect(failures.map(isFatalModelError)).toEqual([true, false])
     const log = vi.mocked(console.error).mock.calls.join('\n')
     expect(log).toMatch(/🌐 API 错误: 401 Unauthorized - http:[^?\n]+\n.*🌐 错误详情: .*无效的密钥 \*\*\*/)
   },

@@ -27,19 +27,23 @@ export function createStreamFn(requestModel: StreamFunction = streamModel): Stre
       : cancellation.signal
     const output = createAssistantMessageEventStream()
     const { apiKey = '' } = options ?? {}
-    let status = 0
+    const send = createLoggedFetch(apiKey)
+    let response: Response | undefined
     const request = async () =>
       requestModel(model, context, {
         ...options,
         signal,
-        fetch: createLoggedFetch(apiKey),
-        onResponse: (response) => {
-          status = response.status
+        fetch: async (input, init) => {
+          response = await send(input, init)
+          return response
         },
       })
     const describeFailure = (text: string) => {
+      const isWebPage = response?.headers.get('content-type')?.startsWith('text/html')
+      // The login page of a network, or a changed address.
+      if (response?.ok && isWebPage) return '模型服务返回了网页，而不是回答'
       // Google's client tells the body alone.
-      const failure = status >= 400 && text.startsWith('{') ? `${status}: ${text}` : text
+      const failure = response?.ok === false && text.startsWith('{') ? `${response.status}: ${text}` : text
       return maskSecret(failure, apiKey)
     }
     void forwardEvents(request, output, model, cancellation, describeFailure)

@@ -51,7 +51,15 @@ export function isResponsesContextError(error: string): boolean {
 export function formatErrorForUser(error: string): string {
   const [status = ''] = /^\d{3}:? (?={)/.exec(error) ?? []
   const reason = findReason(error.slice(status.length))
-  return sanitizeErrorMessage(reason ? status + reason : error)
+  return sanitizeErrorMessage(nameWebPage(reason ? status + reason : error))
+}
+
+/** Proxies refuse with whole web pages. The status stands in front already. */
+function nameWebPage(text: string): string {
+  return text.replace(/<(?:!doctype )?html[\s\S]*/i, (page) => {
+    const [, title = ''] = /<title>\s*(?:\d{3} )?([^<]*)/i.exec(page) ?? []
+    return title.trim()
+  })
 }
 
 function findReason(error: string): string | undefined {
