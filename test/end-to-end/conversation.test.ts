@@ -58,10 +58,12 @@ async function send(page: Page, text: string) {
   await page.keyboard.press('Enter')
 }
 
-test('an agent answers with steps, can be stopped, and remembers all of it after a restart', async () => {
+test('an agent answers with steps and a file, can be stopped, and remembers all of it after a restart', async () => {
   await using home = createKorvaneHome()
+  const file = { path: `${home.folder}/notes.txt`, content: 'It is there.' }
   await using server = await startModelServer([
     ['I look. ', { toolCall: 'text_search', arguments: { patterns: ['nothing'], paths: ['.'] } }],
+    [{ toolCall: 'write', arguments: file }],
     ['It is there.'],
     ['A very', { wait: new Promise(() => {}) }],
   ])
@@ -72,7 +74,8 @@ test('an agent answers with steps, can be stopped, and remembers all of it after
 
   await send(page, 'Where is it?')
   await page.getByText('It is there.').waitFor()
-  await page.getByText('文本搜索').waitFor()
+  await page.getByText('写入文件').waitFor()
+  await page.getByRole('button', { name: 'notes.txt 已新建 +1 -0' }).waitFor()
   await stop().waitFor({ state: 'hidden' })
 
   await send(page, 'Tell me a story.')
@@ -86,7 +89,7 @@ test('an agent answers with steps, can be stopped, and remembers all of it after
   expect(await first.end('SIGTERM')).toBe(0)
 
   const later = await (await home.start(environment)).page()
-  for (const text of ['Where is it?', 'It is there.', 'Tell me a story.', 'A very']) {
+  for (const text of ['Where is it?', '已新建', 'It is there.', 'Tell me a story.', 'A very']) {
     await later.getByText(text).waitFor()
   }
   await send(later, '/new')
