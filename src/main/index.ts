@@ -1,3 +1,4 @@
+import { setImmediate as nextTurn } from 'node:timers/promises'
 import { bringToFront, type DesktopContext } from '#main/app/desktop.ts'
 import type { Host } from '#main/app/host.ts'
 import { createMainWindow } from '#main/app/main-window.ts'
@@ -57,8 +58,10 @@ async function start() {
 
   await shell.whenReady()
   mainWindow = await createMainWindow(desktop)
-  // The window takes longest, so it opens while the rest of the host is still being read.
+  // The window takes longest, so it opens while the rest of the host is still being read. That keeps this process busy:
+  // in the turn before it, the window's browser gets on its way.
   const shown = mainWindow.show()
+  await nextTurn()
   const { startHost } = await import('#main/app/host.ts')
   host = await startHost(desktop)
   shell.startAnswering()
