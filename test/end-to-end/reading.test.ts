@@ -186,19 +186,22 @@ it('shows the steps of an answer where the user opens them', async () => {
   expect(await topOf('/file-40')).toBeLessThan(600)
 })
 
-it('finds text while an answer streams in, and gives the focus back', async () => {
+it('finds text in the whole conversation while an answer streams in, and gives the focus back', async () => {
   await page.getByRole('textbox', { disabled: false }).focus()
   await page.keyboard.press('Control+f')
   const search = page.getByPlaceholder('搜索...')
   await search.fill('ANSWER 3')
   const count = page.getByRole('search').getByRole('status')
-  await expect.poll(() => count.textContent()).toBe('1/9')
+  // The first that was drawn, then its place among all.
+  await expect.poll(() => count.textContent()).toBe('3/11')
   await stream()
-  await search.press('Shift+Enter')
-  expect(await count.textContent()).toBe('9/9')
+  for (const place of ['2/11', '1/11', '11/11']) {
+    await search.press('Shift+Enter')
+    expect(await count.textContent()).toBe(place)
+  }
   await expect.poll(() => topOf('Answer 39')).toBeGreaterThan(100)
   await search.press('Enter')
-  expect(await count.textContent()).toBe('1/9')
+  await expect.poll(() => topOf('Answer 3')).toBeGreaterThan(100)
   await waitForGrowth()
 
   await search.press('Escape')

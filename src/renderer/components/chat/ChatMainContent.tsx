@@ -159,7 +159,7 @@ export function ChatMainContent({
         onOpenTabContextMenu={onOpenTabContextMenu}
       />
       <div className="stage">
-        <SearchBar scroll={scroll} activeTabId={activeTabId} />
+        <SearchBar autoScroll={autoScroll} activeTabId={activeTabId} />
         {isHistoryLoaded && (
           <ConversationAnchorRail anchors={anchors} activeAnchorId={activeAnchorId} onSelect={jumpToAnchor} />
         )}

@@ -17,8 +17,8 @@ export interface ChatAutoScroll {
   /** How many older messages aren't to be drawn. */
   hiddenCount: number
   isLoadingMore: boolean
-  /** Draws at least so many of the newest messages, bit by bit. */
-  showMessages: (count: number) => void
+  /** Draws at least so many of the newest messages, bit by bit; all unless told otherwise. */
+  showMessages: (count?: number) => void
 }
 
 /** Draws the end of the conversation, follows it, and adds older messages when the user scrolls up to them. */
@@ -65,7 +65,7 @@ export function useChatAutoScroll(tabId: string, messages: ChatMessage[]): ChatA
     return () => cancelAnimationFrame(frame)
   }, [drawOlder, isLoadingMore, firstId])
 
-  const showMessages = useStableCallback((count: number) => {
+  const showMessages = useStableCallback((count: number = messages.length) => {
     if (count > displayCount) setStored({ ...shown, displayCount: count })
   })
   const showOlder = useLatest(() => {

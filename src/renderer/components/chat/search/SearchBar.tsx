@@ -2,12 +2,12 @@ import { ChevronDown, ChevronUp, X } from 'lucide-react'
 import { type KeyboardEvent, type RefObject, useRef, useState } from 'react'
 import { IconButton } from '#renderer/components/ui/IconButton.tsx'
 import { useCommandHandler, useShortcutLayer } from '#renderer/shortcuts/use-shortcuts.ts'
-import type { ConversationScroll } from '../scroll/conversation-scroll.ts'
+import type { ChatAutoScroll } from '../scroll/use-chat-auto-scroll.ts'
 import { useTextSearch } from './use-text-search.ts'
 import './search-bar.css'
 
 interface SearchBarProps {
-  scroll: ConversationScroll
+  autoScroll: ChatAutoScroll
   activeTabId: string
 }
 
@@ -37,9 +37,10 @@ interface OpenSearchBarProps extends SearchBarProps {
   onClose: () => void
 }
 
-function OpenSearchBar({ scroll, activeTabId, inputRef, onClose }: OpenSearchBarProps) {
+function OpenSearchBar({ autoScroll, activeTabId, inputRef, onClose }: OpenSearchBarProps) {
   const [query, setQuery] = useState('')
-  const { matchCount, index, move } = useTextSearch(scroll, activeTabId, query)
+  const { matchCount, index, move } = useTextSearch(autoScroll, activeTabId, query)
+  const isSearching = matchCount === 0 && autoScroll.isLoadingMore
   useShortcutLayer(true, {
     id: 'chat-search',
     type: 'transient',
@@ -67,7 +68,7 @@ function OpenSearchBar({ scroll, activeTabId, inputRef, onClose }: OpenSearchBar
         onChange={(event) => setQuery(event.target.value)}
         onKeyDown={moveByKey}
       />
-      <output className="meta num">{query && `${index + 1}/${matchCount}`}</output>
+      <output className="meta num">{query && (isSearching ? '…' : `${index + 1}/${matchCount}`)}</output>
       <IconButton
         icon={ChevronUp}
         small
