@@ -389,5 +389,6 @@ test('long hostile commands take no time to speak of', () => {
   // Each of these would double the value.
   find(`A=a; ${'A=$A$A; '.repeat(5000)}`)
   find(`node -${'e'.repeat(100_000)}-`)
+  for (const folder of ['a', '../a']) find(`cd ${folder} && `.repeat(16_000))
   expect(cpuTime() - start).toBeLessThan(10_000)
 })

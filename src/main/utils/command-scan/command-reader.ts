@@ -136,6 +136,8 @@ export class CommandReader {
     }
     let source = ''
     for (const [index, { text, words, command, link, isConditional }] of segments.entries()) {
+      // No command gets there, and the path would be looked at again for each word.
+      if (isPathTooLong(this.#folder)) break
       // What these print stands in the text or in a file, and can be judged as any script can.
       const isKnown = link !== 'pipe' || /^(?:cat|echo|printf)$/.test(source)
       if (!isKnown && readsProgram(words, command)) this.#unreadableParts.add(`| ${text}`)
@@ -271,12 +273,12 @@ export class CommandReader {
   }
 
   #changeFolder(target = '~'): void {
-    if (isPathTooLong(this.#folder)) return
     const expanded = expandEnvironmentVariables(target, this.#platform, this.#env)
     this.#isFolderCertain &&= !/^-|[$`*?[{]/.test(expanded)
     if (target === '-') return
     if (target === '~') this.#addCandidate(target)
     this.#folder = this.#join(expanded)
+    if (isPathTooLong(this.#folder)) this.#candidates.add(this.#folder)
     if (this.#passesFailures) this.#isFolderCertain &&= isDirectory(this.#getPlace())
   }
 
