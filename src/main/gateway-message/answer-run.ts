@@ -269,5 +269,7 @@ export class AnswerRun {
 
 /** A full disk would else look like a fault of the model. */
 function reportUnsaved(error: unknown): never {
-  throw new Error(`保存消息失败: ${getErrorMessage(error)}`, { cause: error })
+  const isDiskFull = (error as NodeJS.ErrnoException).code === 'ENOSPC'
+  const reason = isDiskFull ? '磁盘空间不足' : getErrorMessage(error)
+  throw new Error(`保存消息失败: ${reason}`, { cause: error })
 }

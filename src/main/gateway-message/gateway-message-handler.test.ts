@@ -331,9 +331,10 @@ describe('failures', () => {
       return records.map(({ requestCount }) => requestCount)
     }
     await handler.handleSendMessage('1', 'tab-1')
-    vi.spyOn(sessions, 'saveUserMessage').mockRejectedValueOnce(new Error('磁盘已满'))
+    const full = Object.assign(new Error('no space left on device'), { code: 'ENOSPC' })
+    vi.spyOn(sessions, 'saveUserMessage').mockRejectedValueOnce(full)
     await handler.handleSendMessage('2', 'tab-1')
-    expect(errors()).toEqual(['保存消息失败: 磁盘已满'])
+    expect(errors()).toEqual(['保存消息失败: 磁盘空间不足'])
     expect(countRequests()).toEqual([1, 1])
   })
 
