@@ -78,7 +78,7 @@ export function useConversationAnchors(
 }
 
 function findTargets(scroll: ConversationScroll): HTMLElement[] {
-  return scroll.findAll('[data-conversation-message-id]')
+  return scroll.getMessages().filter((element) => getAnchorId(element) !== undefined)
 }
 
 function getAnchorId(target: HTMLElement): string | undefined {

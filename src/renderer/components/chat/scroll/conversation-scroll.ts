@@ -103,8 +103,10 @@ export class ConversationScroll {
     this.#moveTo(container, this.#top + height)
   }
 
-  findAll(selector: string): HTMLElement[] {
-    return [...(this.#container?.querySelectorAll<HTMLElement>(selector) ?? [])]
+  /** The messages that are drawn. A search through all that they hold would take long. */
+  getMessages(): HTMLElement[] {
+    const list = this.#container?.querySelector('.message-list')
+    return [...(list?.children ?? [])] as HTMLElement[]
   }
 
   /** How far the element's top lies below the view's. */

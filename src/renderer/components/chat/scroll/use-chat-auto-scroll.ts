@@ -47,7 +47,7 @@ export function useChatAutoScroll(tabId: string, messages: ChatMessage[]): ChatA
   useLayoutEffect(() => {
     const known = firstDrawn.current
     if (known?.element.isConnected) scroll.makeRoomAbove(known.element.offsetTop - known.top)
-    const [element] = scroll.findAll('.message-list > *')
+    const [element] = scroll.getMessages()
     firstDrawn.current = element && { element, top: element.offsetTop }
   }, [scroll, firstId])
 

@@ -50,7 +50,7 @@ export function useTextSearch(
   }, [current, scroll])
 
   const search = useLatest((known?: Range) => {
-    const found = scroll.findAll('.message-list').flatMap((list) => findText(list, query))
+    const found = scroll.getMessages().flatMap((message) => findText(message, query))
     const knownIndex = found.findIndex((match) => known && isSamePlace(match, known))
     if (known && knownIndex >= 0) found[knownIndex] = known
     setFound({ matches: found, index: found.length > 0 ? Math.max(knownIndex, 0) : -1 })
