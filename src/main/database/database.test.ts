@@ -46,6 +46,14 @@ test('a transaction takes effect whole or not at all', () => {
   expect(names()).toHaveLength(2)
 })
 
+test('what follows a change that was not flushed is flushed again, also after a failure', () => {
+  const mode = () => Object.values(db.pragma('synchronous') as object)
+  const flushed = mode()
+  expect(db.withoutFlush(mode)).not.toEqual(flushed)
+  expect(() => db.withoutFlush(() => db.exec('nonsense'))).toThrow()
+  expect(mode()).toEqual(flushed)
+})
+
 test('rows are plain records, and an undefined value is stored as null', () => {
   db.prepare('INSERT INTO parents (id, name) VALUES (?, ?)').run(1, undefined)
   const row = db.prepare('SELECT * FROM parents').get()

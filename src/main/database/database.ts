@@ -60,6 +60,19 @@ export class Database {
     }
   }
 
+  /**
+   * For what needn't outlive a crash of the machine itself: its changes don't wait for the disk, which with a slow one
+   * would hold up all agents. Not for the inside of a transaction.
+   */
+  withoutFlush<Result>(body: () => Result): Result {
+    this.exec('PRAGMA synchronous = NORMAL')
+    try {
+      return body()
+    } finally {
+      this.exec('PRAGMA synchronous = FULL')
+    }
+  }
+
   close(): void {
     this.#connection.close()
   }

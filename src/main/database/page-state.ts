@@ -13,11 +13,13 @@ export function getPageState(db: Database): Record<string, string> {
 
 /** Null removes what was kept. */
 export function savePageState(db: Database, entries: Record<string, string | null>): void {
-  db.transaction(() => {
+  const save = db.transaction(() => {
     for (const [name, text] of Object.entries(entries)) {
       const key = PREFIX + name
       if (text === null) deleteRecord(db, 'workspace_settings', 'key = ?', [key])
       else setKeyValue(db, 'workspace_settings', key, text)
     }
-  })()
+  })
+  // Drafts come while the user types.
+  db.withoutFlush(save)
 }

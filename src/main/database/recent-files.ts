@@ -50,11 +50,13 @@ export function upsertRecentFile(
   action: RecentFileAction,
 ): boolean {
   if (!isRecentFileTarget(filePath, readTabBoundary(db, tabId))) return false
-  db.prepare(`
+  const upsert = db.prepare(`
     INSERT INTO recent_files (tab_id, file_path, file_name, action, updated_at) VALUES (?, ?, ?, ?, ?)
     ON CONFLICT (tab_id, file_path) DO UPDATE SET
       file_name = excluded.file_name, action = excluded.action, updated_at = excluded.updated_at
-  `).run(tabId, filePath, pathRules(filePath).basename(filePath), action, Date.now())
+  `)
+  const fileName = pathRules(filePath).basename(filePath)
+  db.withoutFlush(() => upsert.run(tabId, filePath, fileName, action, Date.now()))
   return true
 }
 

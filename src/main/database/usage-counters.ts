@@ -22,14 +22,15 @@ export function recordTokenUsage(
   outputTokens: number,
   requestCount = 1,
 ): void {
-  db.prepare(`
+  const upsert = db.prepare(`
     INSERT INTO token_usage_daily (date, model_id, input_tokens, output_tokens, request_count)
     VALUES (?, ?, ?, ?, ?)
     ON CONFLICT (date, model_id) DO UPDATE SET
       input_tokens = input_tokens + excluded.input_tokens,
       output_tokens = output_tokens + excluded.output_tokens,
       request_count = request_count + excluded.request_count
-  `).run(today(), modelId, inputTokens, outputTokens, requestCount)
+  `)
+  db.withoutFlush(() => upsert.run(today(), modelId, inputTokens, outputTokens, requestCount))
 }
 
 /** Both days count. The latest day comes first. */
