@@ -4,9 +4,12 @@ import { stripAgentMarkers } from '#shared/utils/agent-markers.ts'
 import { extractReferenceFiles, extractReferenceImages } from '../message/attachment-references.ts'
 import { stripSystemHints } from '../message/displayed-text.ts'
 
+/** Nobody reads more of a long message in a preview. */
+const READ_LENGTH = 10_000
+
 /** What the user asked, or what was attached when there was no text. */
 export function buildAnchorPreview(message: ChatMessage, language: Language): string {
-  const images = extractReferenceImages(stripSystemHints(message.content))
+  const images = extractReferenceImages(stripSystemHints(message.content.slice(0, READ_LENGTH)))
   const files = extractReferenceFiles(images.text)
   const text = stripAgentMarkers(files.text)
   return (

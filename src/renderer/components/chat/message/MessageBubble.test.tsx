@@ -101,3 +101,16 @@ it.each([
   )
   expect(page.text()).toBe(`Korvane:~>${content}`)
 })
+
+it('draws a long message bit by bit, and shows what is still to come as it was written', async () => {
+  const content = 'Some **words**\n\n'.repeat(2000)
+  const page = await renderPage(
+    <MessageBubble message={makeMessage('assistant', content)} activeTabId="tab" />,
+  )
+  expect(page.text()).toContain('**words**')
+  expect(page.text()).toMatch(/Some words\s*$/)
+  vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', false)
+  await expect.poll(() => document.querySelectorAll('strong').length).toBe(2000)
+  vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
+  expect(page.text()).not.toContain('**')
+})

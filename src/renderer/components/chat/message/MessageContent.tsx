@@ -1,11 +1,13 @@
-import { useMemo } from 'react'
+import { useMemo, useRef } from 'react'
 import { InlineFileGroupCard } from '#renderer/components/InlineFileCard/InlineFileGroupCard.tsx'
 import { InlineToolGroupCard } from '#renderer/components/InlineToolCard/InlineToolGroupCard.tsx'
 import type { ChatMessage } from '#renderer/state/chat-message.ts'
 import type { FileChange } from '#types/file-change.ts'
 import { splitMarkedContent } from './content-segment.ts'
-import { findStreamRevealRange, stripSystemHints } from './displayed-text.ts'
-import { MarkdownText } from './markdown/MarkdownText.tsx'
+import { clipRange, findStreamRevealRange, stripSystemHints } from './displayed-text.ts'
+import { groupMessageParts, type MessagePart, MessageSection } from './MessageSection.tsx'
+import { MarkdownBlock } from './markdown/MarkdownBlock.tsx'
+import { type SplitMarkdown, splitMarkdown } from './markdown/markdown-blocks.ts'
 
 interface MessageContentProps {
   message: ChatMessage
@@ -15,6 +17,8 @@ interface MessageContentProps {
 }
 
 const NO_CHANGES: FileChange[] = []
+/** A card takes as much room as so many characters. */
+const CARD_LENGTH = 200
 
 export function MessageContent({
   message,
@@ -31,40 +35,55 @@ export function MessageContent({
   const { executionSteps } = message
   const stepLookup = useMemo(() => new Map(executionSteps?.map((step) => [step.id, step])), [executionSteps])
 
+  const known = useRef<SplitMarkdown[]>([])
+  const parts: MessagePart[] = []
   let cursor = 0
+  for (const [index, segment] of segments.entries()) {
+    if (segment.type === 'tool-group') {
+      const { toolStepIds } = segment
+      // A broken answer may name a step twice.
+      const key = `${index} ${toolStepIds[0]}`
+      const content = <InlineToolGroupCard key={key} stepIds={toolStepIds} stepLookup={stepLookup} />
+      parts.push({ content, length: CARD_LENGTH })
+    } else if (segment.type === 'file-group') {
+      const { files } = segment
+      const content = <InlineFileGroupCard key={index} {...{ files, stepLookup, fileChanges, tabId }} />
+      parts.push({ content, length: CARD_LENGTH })
+    } else {
+      const start = Math.max(text.indexOf(segment.text, cursor), cursor)
+      cursor = start + segment.text.length
+      if (!segment.text.trim()) continue
+      const split = splitMarkdown(segment.text, known.current[index])
+      known.current[index] = split
+      for (const [place, { joint, ...block }] of split.blocks.entries()) {
+        const { length } = block.text
+        const reveal = released && clipRange(released, start + block.start, length)
+        const content = (
+          <MarkdownBlock
+            key={`${index} ${place}`}
+            text={block.text}
+            preface={block.preface}
+            {...(reveal && { revealStart: reveal.start, revealEnd: reveal.end, revealVersion: version })}
+          />
+        )
+        parts.push({ content, length, text: block.text, joint })
+      }
+    }
+  }
+
+  const length = getLength(parts)
+  let behind = length
   return (
     <div className="prose">
-      {segments.map((segment, index) => {
-        if (segment.type === 'tool-group') {
-          const { toolStepIds } = segment
-          return (
-            <InlineToolGroupCard
-              // biome-ignore lint/suspicious/noArrayIndexKey: a broken answer may name a step twice.
-              key={`${index} ${toolStepIds[0]}`}
-              stepIds={toolStepIds}
-              stepLookup={stepLookup}
-            />
-          )
-        }
-        if (segment.type === 'file-group') {
-          return (
-            <InlineFileGroupCard
-              // biome-ignore lint/suspicious/noArrayIndexKey: the text only grows.
-              key={index}
-              files={segment.files}
-              stepLookup={stepLookup}
-              fileChanges={fileChanges}
-              tabId={tabId}
-            />
-          )
-        }
-        const start = Math.max(text.indexOf(segment.text, cursor), cursor)
-        cursor = start + segment.text.length
-        if (!segment.text.trim()) return null
-        const reveal = released && { start: released.start - start, end: released.end - start, version }
+      {groupMessageParts(parts).map((section, index) => {
+        behind -= getLength(section)
         // biome-ignore lint/suspicious/noArrayIndexKey: the text only grows.
-        return <MarkdownText key={index} text={segment.text} reveal={reveal} />
+        return <MessageSection key={index} parts={section} behind={behind} length={length} />
       })}
     </div>
   )
+}
+
+function getLength(parts: MessagePart[]): number {
+  return parts.reduce((total, part) => total + part.length, 0)
 }

@@ -30,3 +30,9 @@ export function findStreamRevealRange(text: string, piece: string): TextRange | 
   }
   return undefined
 }
+
+/** What of the range lies in a piece of the text, seen from its start. */
+export function clipRange({ start, end }: TextRange, from: number, length: number): TextRange | undefined {
+  const clipped = { start: Math.max(start - from, 0), end: Math.min(end - from, length) }
+  return clipped.start < clipped.end ? clipped : undefined
+}
