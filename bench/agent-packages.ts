@@ -50,6 +50,8 @@ async function measure<Answer extends { success: boolean }>(
   const start = performance.now()
   const answer = await task()
   const seconds = (performance.now() - start) / 1000
+  // The engine gives back the memory of a thread eight seconds after its end.
+  await delay(9000)
   clearInterval(timer)
   if (!answer.success) throw new Error(JSON.stringify(answer))
   const pause = `${longest.user.toFixed(0)} ms (in the system ${longest.system.toFixed(0)} ms)`

@@ -2,6 +2,7 @@
 import { parentPort, workerData } from 'node:worker_threads'
 import { findPackageFiles, type PackageContent } from './package-files.ts'
 import type { SharedProgress } from './package-thread.ts'
+import { releaseMemory } from './release-memory.ts'
 import { writeArchive } from './write-archive.ts'
 
 export interface ExportTask {
@@ -20,4 +21,5 @@ const count = (bytes: number) => {
 const files = findPackageFiles(contents, skipped, () => count(1))
 progress[1] = files.reduce((sum, { size }) => sum + size + 1, 0)
 await writeArchive(target, files, password, count)
+releaseMemory()
 parentPort?.postMessage(files.length)

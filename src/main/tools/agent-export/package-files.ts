@@ -58,10 +58,11 @@ function* findFiles(
   }
   const children = readdirSync(source)
   if (children.length === 0) yield { name, source, size: 0, mode, modifiedAt, isFolder: true }
+  const childParents = [...parents, realPath]
   for (const child of children) {
     const childSource = path.join(source, child)
     if (LEFT_OUT_FOLDERS.includes(child) && isDirectory(childSource)) continue
-    yield* findFiles({ name: `${name}/${child}`, source: childSource }, excluded, [...parents, realPath])
+    yield* findFiles({ name: `${name}/${child}`, source: childSource }, excluded, childParents)
   }
 }
 

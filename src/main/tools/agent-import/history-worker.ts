@@ -2,6 +2,7 @@
 import { statSync } from 'node:fs'
 import { parentPort, workerData } from 'node:worker_threads'
 import type { SharedProgress } from '#main/tools/agent-export/package-thread.ts'
+import { releaseMemory } from '#main/tools/agent-export/release-memory.ts'
 import type { PathReplacement } from './project-path-replacement.ts'
 import { copyHistoryShard } from './rewrite-history.ts'
 
@@ -19,4 +20,5 @@ for (const { source, target } of files) {
     progress[0]! += count
   })
 }
+releaseMemory()
 parentPort?.postMessage(counts)

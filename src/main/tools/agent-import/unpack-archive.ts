@@ -13,9 +13,9 @@ import { Transform, Writable } from 'node:stream'
 import { crc32, inflateRawSync } from 'node:zlib'
 import {
   configure,
+  type Entry,
   ERR_INVALID_PASSWORD,
   type FileEntry,
-  type GetEntriesOptions,
   Reader,
   Uint8ArrayWriter,
   ZipReader,
@@ -47,11 +47,6 @@ class ArchiveReader extends Reader<number> {
   }
 }
 
-interface PlacedEntry {
-  entry: FileEntry
-  target: string
-}
-
 export interface UnpackOptions {
   archive: string
   folder: string
@@ -62,51 +57,61 @@ export interface UnpackOptions {
 
 /** Writes what belongs to a package into the folder, and nothing at all when any part of the archive is suspicious. */
 export async function unpackArchive(options: UnpackOptions): Promise<void> {
-  const { archive, password, onBytes } = options
+  const { archive, password } = options
   await explainFailure(password, async () => {
     const file = openSync(archive, 'r')
     try {
-      const { files, folders } = await readContents(new ArchiveReader(file), options)
-      for (const folder of folders) mkdirSync(folder, { recursive: true })
-      for (const placed of files) await unpackFile(placed, password, onBytes)
+      const reader = new ArchiveReader(file)
+      const manifest = await checkContents(reader, options)
+      // A wrong password shows at once.
+      if (manifest) await unpackEntry(manifest, options)
+      // Read anew, as the library needs many kilobytes for each entry that is kept.
+      for await (const entry of readEntries(reader)) await unpackEntry(entry, options)
     } finally {
       closeSync(file)
     }
   })
 }
 
-async function readContents(
-  reader: ArchiveReader,
-  { folder, password, onSize, onBytes }: UnpackOptions,
-): Promise<{ files: PlacedEntry[]; folders: string[] }> {
-  const { bavail, bsize } = statfsSync(folder)
-  const size = new ArchiveSize(reader.size, bavail * bsize)
-  const files: PlacedEntry[] = []
-  const folders: string[] = []
-  const options: GetEntriesOptions = {
+function readEntries(reader: ArchiveReader): AsyncGenerator<Entry> {
+  return new ZipReader(reader).getEntriesGenerator({
     // What is unsafe in a name is told by `findEntryPlace`, which also reads the ways of Windows.
     filenameValidation: 'tolerant',
     // On a Chinese Windows, older versions let 7-Zip write the names.
     decodeText: (bytes, encoding) => (encoding === 'cp437' ? CHINESE.decode(bytes) : undefined),
-  }
-  for await (const entry of new ZipReader(reader).getEntriesGenerator(options)) {
+  })
+}
+
+/** Answers the entry of the package's manifest. */
+async function checkContents(
+  reader: ArchiveReader,
+  { folder, password, onSize, onBytes }: UnpackOptions,
+): Promise<Entry | undefined> {
+  const { bavail, bsize } = statfsSync(folder)
+  const size = new ArchiveSize(reader.size, bavail * bsize)
+  let manifest: Entry | undefined
+  for await (const entry of readEntries(reader)) {
     onBytes(0)
     size.add(entry)
-    const place = findEntryPlace(entry)
-    if (!place) continue
-    const target = path.join(folder, ...place)
-    if (entry.directory) folders.push(target)
-    // A wrong password shows at once when the manifest comes first.
-    else if (entry.filename === 'agent.json') files.unshift({ entry, target })
-    else files.push({ entry, target })
+    if (!findEntryPlace(entry)) continue
     if (entry.encrypted && !password) throw new Error('解压失败：文件有密码保护，请输入密码')
+    if (entry.filename === 'agent.json') manifest = entry
   }
   onSize(size.bytes)
-  return { files, folders }
+  return manifest
+}
+
+async function unpackEntry(entry: Entry, { folder, password, onBytes }: UnpackOptions): Promise<void> {
+  const place = findEntryPlace(entry)
+  if (!place) return
+  const target = path.join(folder, ...place)
+  if (entry.directory) mkdirSync(target, { recursive: true })
+  else await unpackFile(entry, target, password, onBytes)
 }
 
 async function unpackFile(
-  { entry, target }: PlacedEntry,
+  entry: FileEntry,
+  target: string,
   password: string | undefined,
   onBytes: (count: number) => void,
 ): Promise<void> {

@@ -1,6 +1,7 @@
 // Unpacks in a thread of its own: the host goes on answering meanwhile, whatever the archive holds.
 import { parentPort, workerData } from 'node:worker_threads'
 import type { SharedProgress } from '#main/tools/agent-export/package-thread.ts'
+import { releaseMemory } from '#main/tools/agent-export/release-memory.ts'
 import { type UnpackOptions, unpackArchive } from './unpack-archive.ts'
 
 export type UnpackTask = Pick<UnpackOptions, 'archive' | 'folder' | 'password'>
@@ -15,4 +16,5 @@ await unpackArchive({
     progress[0]! += count + 1
   },
 })
+releaseMemory()
 parentPort?.postMessage(undefined)
