@@ -444,6 +444,13 @@ test('a turn count that can not be written holds up no answer', async () => {
   vi.spyOn(sessions, 'writeTurnCount').mockRejectedValueOnce(new Error('磁盘已满'))
   expect(await read(runtime.sendMessage('二'))).toBe('好')
   expect(await sessions.readTurnCount('tab-1')).toBe(1)
+
+  const written = Promise.withResolvers<void>()
+  vi.spyOn(sessions, 'writeTurnCount').mockReturnValueOnce(written.promise)
+  const answer = read(runtime.sendMessage('三'))
+  await vi.waitFor(() => expect(runtime.isCurrentlyGenerating()).toBe(false))
+  written.resolve()
+  await answer
 })
 
 test('a failed start is final, and everyone who needs the agent learns why', async () => {

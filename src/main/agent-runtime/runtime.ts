@@ -191,6 +191,8 @@ export class AgentRuntime {
         maxContinuations: autoContinue ? maxContinuations : 0,
         isAutoContinue,
       })
+      // Nothing that the user adds from now on would get into this answer.
+      if (this.#answer === answer) this.#isAnswering = false
       await counted
     } catch (error) {
       if (!answer.signal.aborted) throw error
