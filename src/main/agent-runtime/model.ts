@@ -124,7 +124,7 @@ function buildModel(config: ActiveModelConfig, providerType: string, limits: Lim
     api,
     baseUrl,
     input,
-    reasoning: true,
+    reasoning: !findModelFact(modelId, 'neverThinks'),
     ...limits,
     cost: { input: 0, output: 0, cacheRead: 0, cacheWrite: 0 },
     headers: { 'user-agent': KORVANE_USER_AGENT },

@@ -190,6 +190,18 @@ function getTexts(server: ModelServer, request: number, role: string): string[] 
     )
 }
 
+test('models that never think are not asked to', async () => {
+  await using server = await startModelServer(() => ['好'])
+  for (const api of ['openai-completions', 'openai-responses'] as const) {
+    for (const modelId of ['gpt-4.1', 'gpt-5.1']) {
+      const answer = createRuntime({ ...createProfile(server, api), modelId }).sendMessage('你好')
+      expect(await read(answer)).toBe('好')
+    }
+  }
+  const thinks = server.requests.map(({ body }) => 'reasoning_effort' in body || 'reasoning' in body)
+  expect(thinks).toEqual([false, true, false, true])
+})
+
 test('what changes from message to message travels with the newest one alone', async () => {
   await using server = await startModelServer([[{ toolCall: 'look' }], ['一'], ['二']])
   const runtime = createRuntime(createProfile(server), [createTool('look')])

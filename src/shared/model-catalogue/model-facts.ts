@@ -10,6 +10,8 @@ export interface ModelFacts {
   adaptiveThinking: true
   /** What makes Google's models think the least; the newer ones can't stop altogether. */
   leastThinking: { thinkingLevel: string } | { thinkingBudget: number }
+  /** Refuses every request to think. */
+  neverThinks: true
   /** Understands the field `reasoning` of the responses format. */
   reasoningField: true
   /** Brings instructions of its own to the responses format unless a request replaces them. */
@@ -48,6 +50,7 @@ const MODEL_FACTS: readonly (readonly [modelId: RegExp, facts: Partial<ModelFact
   [/^(?:gpt-5\.5|gpt-5\.6-sol|gpt-6-astra)$/, { oneShotModelId: 'gpt-5.6-terra' }],
   [/^(?:gpt-4o|gpt-4\.1|gpt-5|o1|o3|o4)(?:[-.]|$)/, { images: 'everywhere' }],
   [/(?:^|\/)(?:gpt-[5-9]|o\d)/, { fixedTemperature: true, completionLimit: true }],
+  [/(?:^|\/)gpt-[34]/, { neverThinks: true }],
   [/^gpt(?:-|$)/, { makersInstructions: true }],
   [/\bo[13]\b|o[13]-/, { maxTokens: 100_000 }],
   [/gpt-[56]/, { contextWindow: 300_000, maxTokens: 128_000 }],

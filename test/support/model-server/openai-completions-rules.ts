@@ -4,6 +4,7 @@ import {
   findLengthFaults,
   findNameFaults,
   findUnknownParameters,
+  PLAIN_MODEL,
   REASONING_MODEL,
 } from './openai-rules.ts'
 
@@ -86,6 +87,9 @@ function* findUnsupportedParameters(model: string, body: ChatBody): Generator<Fa
   if (body.stream_options && !body.stream) {
     const message = "The 'stream_options' parameter is only allowed when 'stream' is enabled."
     yield { message, param: 'stream_options' }
+  }
+  if (PLAIN_MODEL.test(model) && 'reasoning_effort' in body) {
+    yield { message: 'Unrecognized request argument supplied: reasoning_effort' }
   }
   if (!REASONING_MODEL.test(model)) return
   if ('max_tokens' in body) {

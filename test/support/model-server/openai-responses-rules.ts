@@ -4,6 +4,7 @@ import {
   findLengthFaults,
   findNameFaults,
   findUnknownParameters,
+  PLAIN_MODEL,
   REASONING_MODEL,
 } from './openai-rules.ts'
 
@@ -66,6 +67,15 @@ function* findUnsupportedParameters(model: string, parameters: ResponsesBody): G
   if ('temperature' in parameters && REASONING_MODEL.test(model)) {
     const message = "Unsupported parameter: 'temperature' is not supported with this model."
     yield { message, param: 'temperature' }
+  }
+  if (PLAIN_MODEL.test(model)) {
+    if ('reasoning' in parameters) {
+      const message = "Unsupported parameter: 'reasoning.effort' is not supported with this model."
+      yield { message, param: 'reasoning.effort', code: 'unsupported_parameter' }
+    }
+    if ('include' in parameters) {
+      yield { message: 'Encrypted content is not supported with this model.', param: 'include' }
+    }
   }
   const { max_output_tokens: limit = 16 } = parameters
   if (limit < 16) {

@@ -5,6 +5,9 @@ import type { Fault, ModelRequest, ServiceError } from './model-service.ts'
 /** They choose their own temperature, and count their thinking among the output tokens. */
 export const REASONING_MODEL = /^(?:gpt-[5-9]|o\d)/
 
+/** They know no thinking, and refuse whatever belongs to it. */
+export const PLAIN_MODEL = /^gpt-[34]/
+
 export function* findKeyFaults({ key }: ModelRequest): Generator<Fault> {
   if (key) return
   const message =

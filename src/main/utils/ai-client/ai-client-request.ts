@@ -68,6 +68,7 @@ const OPTIONAL_PARAMETERS = [
   'max_output_tokens',
   'maxOutputTokens',
   'reasoning_effort',
+  'reasoning',
 ]
 
 /** The parameter that a refused request can do without. */
