@@ -11,6 +11,7 @@ import { getErrorMessage } from '#shared/utils/errors.ts'
 import { createLogger } from '#shared/utils/logger.ts'
 import { maskSecret } from '#shared/utils/redact-secrets.ts'
 import { createLoggedFetch } from './api-error-log.ts'
+import { omitRefusedFields } from './optional-fields.ts'
 import { ToolCallArgumentGuard } from './tools/tool-guard.ts'
 
 const logger = createLogger('ToolCallArgumentGuard')
@@ -27,7 +28,7 @@ export function createStreamFn(requestModel: StreamFunction = streamModel): Stre
       : cancellation.signal
     const output = createAssistantMessageEventStream()
     const { apiKey = '' } = options ?? {}
-    const send = createLoggedFetch(apiKey)
+    const send = omitRefusedFields(model, createLoggedFetch(apiKey))
     let response: Response | undefined
     const request = async () =>
       requestModel(model, context, {

@@ -190,16 +190,28 @@ function getTexts(server: ModelServer, request: number, role: string): string[] 
     )
 }
 
-test('models that never think are not asked to', async () => {
+test('models get no request twice that they refuse, and are not asked to think if they never do', async () => {
   await using server = await startModelServer(() => ['好'])
   for (const api of ['openai-completions', 'openai-responses'] as const) {
     for (const modelId of ['gpt-4.1', 'gpt-5.1']) {
-      const answer = createRuntime({ ...createProfile(server, api), modelId }).sendMessage('你好')
-      expect(await read(answer)).toBe('好')
+      const runtime = createRuntime({ ...createProfile(server, api), modelId })
+      expect(await read(runtime.sendMessage('你好'))).toBe('好')
+      expect(await read(runtime.sendMessage('再来'))).toBe('好')
     }
   }
-  const thinks = server.requests.map(({ body }) => 'reasoning_effort' in body || 'reasoning' in body)
-  expect(thinks).toEqual([false, true, false, true])
+  const describe = ({ model, body, refusal }: ModelServer['requests'][number]) =>
+    refusal ?? `${model} ${'reasoning_effort' in body || 'reasoning' in body ? 'thinks' : 'answers'}`
+  const refusal = "Unknown parameter: 'messages[0].content[0].cache_control'."
+  const plain = ['gpt-4.1 answers', 'gpt-4.1 answers']
+  const thinking = ['gpt-5.1 thinks', 'gpt-5.1 thinks']
+  expect(server.requests.map(describe)).toEqual([
+    refusal,
+    ...plain,
+    refusal,
+    ...thinking,
+    ...plain,
+    ...thinking,
+  ])
 })
 
 test('what changes from message to message travels with the newest one alone', async () => {

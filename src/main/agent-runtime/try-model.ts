@@ -6,6 +6,7 @@ import type { ModelProblem } from '#types/operations/model-config.ts'
 import { AgentInitializer } from './initializer.ts'
 import { updateRuntimeModelConfig } from './model.ts'
 import { formatErrorForUser } from './model-errors.ts'
+import { omitRefusedFields } from './optional-fields.ts'
 
 const PATIENCE = 30_000
 
@@ -28,10 +29,11 @@ export async function tryModel(
     problem ??= { kind, detail: formatErrorForUser(maskSecret(detail, apiKey)) }
     end.abort()
   }
+  const send = omitRefusedFields(runtimeModel.model, fetch)
   // The client would go on trying for minutes.
   const request: typeof fetch = async (input, init) => {
     try {
-      const response = await fetch(input, init)
+      const response = await send(input, init)
       if (!response.ok) giveUp(...explainRefusal(response.status, await response.clone().text()))
       // The address of a website, not of its service.
       else if (response.headers.get('content-type')?.startsWith('text/html')) giveUp('model')

@@ -91,6 +91,11 @@ function* findUnsupportedParameters(model: string, body: ChatBody): Generator<Fa
   if (PLAIN_MODEL.test(model) && 'reasoning_effort' in body) {
     yield { message: 'Unrecognized request argument supplied: reasoning_effort' }
   }
+  if (!PLAIN_MODEL.test(model) && !REASONING_MODEL.test(model)) return
+  if (JSON.stringify(body).includes('"cache_control":')) {
+    const param = 'messages[0].content[0].cache_control'
+    yield { message: `Unknown parameter: '${param}'.`, param, code: 'unknown_parameter' }
+  }
   if (!REASONING_MODEL.test(model)) return
   if ('max_tokens' in body) {
     const message =
