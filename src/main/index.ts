@@ -1,3 +1,4 @@
+import { homedir } from 'node:os'
 import { setImmediate as nextTurn } from 'node:timers/promises'
 import { bringToFront, type DesktopContext } from '#main/app/desktop.ts'
 import type { Host } from '#main/app/host.ts'
@@ -14,6 +15,14 @@ if (process.env.HOME === '') delete process.env.HOME
 for (const output of [process.stdout, process.stderr]) output.on('error', () => {})
 
 const logger = createLogger('Main')
+try {
+  homedir()
+} catch {
+  // As in a container that runs under an id without a name.
+  logger.error('❌ 启动失败: 找不到用户的主目录，请设置环境变量 HOME')
+  process.exit(1)
+}
+
 const shell = createDesktopShell()
 let mainWindow: ShellWindow | undefined
 let host: Host | undefined
