@@ -19,7 +19,16 @@ export function getDatabasePath(fileName: string): string {
 
 /** Opens a database that only its owner may reach. `initTables` makes what is missing in it. */
 export function openPrivateDatabase(filePath: string, initTables: (db: Database) => void): Database {
-  preparePrivateFile(filePath)
+  try {
+    preparePrivateFile(filePath)
+    return openDatabase(filePath, initTables)
+  } catch (error) {
+    const advice = isDamaged(error) ? '。请恢复备份，或移走该文件，从头开始' : ''
+    throw new Error(`无法打开数据库 ${filePath}: ${getErrorMessage(error)}${advice}`, { cause: error })
+  }
+}
+
+function openDatabase(filePath: string, initTables: (db: Database) => void): Database {
   const db = new Database(filePath)
   try {
     // Two first starts at once make the same tables: the second waits for the first.
@@ -35,7 +44,7 @@ export function openPrivateDatabase(filePath: string, initTables: (db: Database)
 }
 
 /** The file isn't a database, or no longer a whole one. */
-export function isDamaged(error: unknown): boolean {
+function isDamaged(error: unknown): boolean {
   const { errcode = 0 } = error as { errcode?: number }
   return DAMAGE_CODES.includes(errcode & 0xff)
 }

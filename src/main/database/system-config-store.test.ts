@@ -135,7 +135,7 @@ test('a file that cannot be opened is named, left alone and tried again on the n
   const damaged = 'This is no database. '.repeat(100)
   writeFileSync(databaseFile(), damaged)
   expect(() => SystemConfigStore.getInstance()).toThrow(
-    `无法打开配置数据库 ${databaseFile()}: file is not a database。请恢复备份`,
+    `无法打开数据库 ${databaseFile()}: file is not a database。请恢复备份`,
   )
   expect(readFileSync(databaseFile(), 'utf8')).toBe(damaged)
 

@@ -3,11 +3,10 @@ import * as images from '#main/database/profiles/image-tool-config.ts'
 import * as models from '#main/database/profiles/model-config.ts'
 import * as videos from '#main/database/profiles/video-tool-config.ts'
 import { initTables } from '#main/database/schema/schema.ts'
-import { getErrorMessage } from '#shared/utils/errors.ts'
 import * as appSettings from './app-settings.ts'
 import * as connectors from './connector-config.ts'
 import type { Database } from './database.ts'
-import { getDatabasePath, isDamaged, openPrivateDatabase } from './database-file.ts'
+import { getDatabasePath, openPrivateDatabase } from './database-file.ts'
 import * as environment from './environment-config.ts'
 import * as names from './name-config.ts'
 import * as pairings from './pairing-records.ts'
@@ -41,12 +40,7 @@ export class SystemConfigStore {
   }
 
   constructor(filePath = getDatabasePath('system-config.db')) {
-    try {
-      this.#db = openPrivateDatabase(filePath, initTables)
-    } catch (error) {
-      const advice = isDamaged(error) ? '。请恢复备份，或移走该文件以初始设置启动' : ''
-      throw new Error(`无法打开配置数据库 ${filePath}: ${getErrorMessage(error)}${advice}`, { cause: error })
-    }
+    this.#db = openPrivateDatabase(filePath, initTables)
   }
 
   getDb(): Database {
