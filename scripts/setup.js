@@ -92,7 +92,9 @@ function describeSources() {
 async function installSystemPackages() {
   if (process.getuid?.() !== 0 || !existsSync('/usr/bin/apt-get')) return
   const packages = []
-  if (!(await hasBrowser())) packages.push('chromium', 'chromium-sandbox', 'fonts-noto-cjk')
+  if (!(await hasBrowser())) {
+    packages.push('chromium', 'chromium-sandbox', 'fonts-noto-cjk', 'fonts-noto-color-emoji')
+  }
   // They choose files and copy images.
   if (purpose === 'start' && process.env.DISPLAY) {
     packages.push(...['zenity', 'xclip'].filter((program) => !existsSync(`/usr/bin/${program}`)))

@@ -1,9 +1,12 @@
 import { expect, test } from 'vitest'
 import { MANUAL_LONG_THINKING_RETRY_PROMPT } from '#shared/constants/follow-up-prompts.ts'
+import { translateHostNotes } from '#shared/utils/translate-host-notes.ts'
 import { answer, call, toolResult, user } from '#test/support/transcript.ts'
 import {
   detectUnfinishedIntent,
+  EMPTY_ANSWER_BLOCK,
   formatFatalErrorBlock,
+  formatRetryLimitBlock,
   formatSupplementaryDisplayBlock,
   formatSupplementaryPrompt,
 } from './follow-ups.ts'
@@ -55,4 +58,13 @@ test('a supplementary message is quoted in the answer and marked for the model',
     '[用户补充说明,根据以下内容调整当前正在执行的任务]: 一\r\n二',
   )
   expect(formatSupplementaryPrompt(MANUAL_LONG_THINKING_RETRY_PROMPT)).toBe(MANUAL_LONG_THINKING_RETRY_PROMPT)
+})
+
+test.each([
+  EMPTY_ANSWER_BLOCK,
+  formatFatalErrorBlock('401: wrong key'),
+  formatRetryLimitBlock('timeout'),
+  formatSupplementaryDisplayBlock('in English, please'),
+])('the English page translates %j', (note) => {
+  expect(translateHostNotes(note, 'en')).not.toMatch(/\p{Script=Han}/u)
 })

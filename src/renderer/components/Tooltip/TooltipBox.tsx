@@ -24,7 +24,8 @@ export function TooltipBox({ anchor, content, onClose }: TooltipBoxProps) {
   useEffect(() => {
     const end = new AbortController()
     const options = { capture: true, signal: end.signal }
-    for (const name of ['mousedown', 'click', 'resize', 'blur']) {
+    // It may lie above the text that is being written.
+    for (const name of ['mousedown', 'click', 'keydown', 'resize', 'blur']) {
       window.addEventListener(name, () => close.current(), options)
     }
     // A conversation that scrolls with each new line leaves the tooltips of other things alone.

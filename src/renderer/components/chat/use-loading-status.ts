@@ -2,6 +2,7 @@ import { useCallback, useEffect, useState } from 'react'
 import { ApiClient } from '#renderer/client/api-client.ts'
 import { useLanguage } from '#renderer/text/use-language.ts'
 import { localizeRetryHint } from '#shared/constants/retry-hints.ts'
+import { translateHostNotes } from '#shared/utils/translate-host-notes.ts'
 import type { LoadingStatus } from '#types/event-payloads.ts'
 
 const TEXTS = {
@@ -54,7 +55,9 @@ export function useLoadingStatus(tabId: string, isLoading: boolean): LoadingStat
   }, [isOver, reset])
 
   return {
-    text: customText ? localizeRetryHint(customText, language) : TEXTS[language][status],
+    text: customText
+      ? translateHostNotes(localizeRetryHint(customText, language), language)
+      : TEXTS[language][status],
     showRetry: showRetry === true && !isMigratingHistory,
     isMigratingHistory,
     reset,
