@@ -51,7 +51,8 @@ export function isResponsesContextError(error: string): boolean {
 export function formatErrorForUser(error: string): string {
   const [status = ''] = /^\d{3}:? (?={)/.exec(error) ?? []
   const reason = findReason(error.slice(status.length))
-  return sanitizeErrorMessage(nameWebPage(reason ? status + reason : error))
+  // The model clients name the cause behind a whole sentence.
+  return sanitizeErrorMessage(nameWebPage(reason ? status + reason : error).replace('.: ', ': '))
 }
 
 /** Proxies refuse with whole web pages. The status stands in front already. */

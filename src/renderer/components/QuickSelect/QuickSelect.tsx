@@ -140,8 +140,8 @@ export function QuickSelect({
                 className="row"
                 aria-selected={option.value === value}
                 onClick={() => {
-                  onChange(option.value)
                   close()
+                  onChange(option.value)
                 }}
               >
                 {option.icon}

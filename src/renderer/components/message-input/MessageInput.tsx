@@ -87,7 +87,7 @@ export const MessageInput = memo(function MessageInput({
     if (field.current && field.current.value !== draft.text) field.current.value = draft.text
   }, [draft.text, tabId])
 
-  const focus = () => field.current?.focus()
+  const focus = useStableCallback(() => field.current?.focus())
   const dropFiles = (files: FileList | File[]) => void addFiles(selectDroppedFiles([...files], draft))
   useImperativeHandle(ref, () => ({ focus: () => takeFocus(field.current), handleDroppedFiles: dropFiles }))
   // biome-ignore lint/correctness/useExhaustiveDependencies: each agent has a field of its own.
@@ -236,7 +236,7 @@ export const MessageInput = memo(function MessageInput({
               isUploading={isUploading}
               onFiles={addFiles}
             />
-            <ModelQuickConfig {...quickSettings} />
+            <ModelQuickConfig {...quickSettings} onChosen={focus} />
             {hasSettingsPage('tools') && <GenerationModelQuickConfig {...quickSettings} />}
             <span className="grow" />
             <SecurityBoundaryToggle {...quickSettings} />

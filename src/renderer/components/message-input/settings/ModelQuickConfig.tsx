@@ -25,10 +25,11 @@ const TEXTS = {
   },
 }
 
-interface QuickConfigProps {
+interface ModelQuickConfigProps {
   language: Language
   tabId: string
   disabled: boolean
+  onChosen?: () => void
 }
 
 /** The model that the agent on screen talks to. */
@@ -36,7 +37,8 @@ export const ModelQuickConfig = memo(function ModelQuickConfig({
   language,
   tabId,
   disabled,
-}: QuickConfigProps) {
+  onChosen,
+}: ModelQuickConfigProps) {
   const texts = TEXTS[language]
   const { profiles, selectedId, isLoaded, choose } = useProfileChoice(chatModelSource, tabId)
   const commands = useCommandExecutor()
@@ -50,7 +52,10 @@ export const ModelQuickConfig = memo(function ModelQuickConfig({
           label: modelId || id,
           icon: getModelIcon(modelId, providerType || providerId, 13),
         }))}
-        onChange={choose}
+        onChange={(id) => {
+          onChosen?.()
+          void choose(id)
+        }}
         disabled={disabled}
         ariaLabel={texts.select}
         tooltip={texts.tip}
