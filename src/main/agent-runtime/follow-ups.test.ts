@@ -27,6 +27,7 @@ test.each([
   { error: '400: {"message":"API key not valid."}', fatal: true },
   { error: '400: {"message":"Port 401"}', fatal: false },
   { error: 'connect ECONNREFUSED 127.0.0.1:1', fatal: true },
+  { error: '402: Insufficient Balance', fatal: true },
   { error: '403 Forbidden', fatal: false },
   { error: 'Network busy', fatal: false },
   { error: 'No tool call found for function call output', fatal: false, pairing: true },

@@ -18,12 +18,12 @@ const FATAL_SIGNS = [
   'API key not valid',
 ]
 
-/** As a status in front, or as a code: other numbers may hold the same digits. */
-const UNAUTHORIZED = /^401\b|^[^{]* API error \(401\)|"code": ?"?401\b/
+/** A wrong key or an empty account. Only in front or as a code: other numbers may hold the same digits. */
+const FATAL_STATUS = /^40[12]\b|^[^{]* API error \(40[12]\)|"code": ?"?40[12]\b/
 
 /** Trying again wouldn't help. */
 export function isFatalModelError(error: string): boolean {
-  return UNAUTHORIZED.test(error) || FATAL_SIGNS.some((sign) => error.includes(sign))
+  return FATAL_STATUS.test(error) || FATAL_SIGNS.some((sign) => error.includes(sign))
 }
 
 const PAIRING_SIGNS = [
