@@ -178,6 +178,8 @@ describe('refuses', () => {
       [
         'python3 ~/skills/demo/run.py ~/.korvane/sessions/a',
         'python3 ~/skills/demo/run.py --file=/etc/hosts',
+        'python3 ~/skills/demo/run.py -f/etc/hosts',
+        `python3 ~/skills/demo/run.py '{"files":["/etc/hosts"]}'`,
       ],
       // Each of them is looked up on the disk.
       `cat${' a'.repeat(5001)}`,
@@ -193,7 +195,7 @@ test("only the tab's own skills and the script folder's files run in Python", ()
   const noFile = '智能客服会话的 Python 命令必须指定 .py 文件'
   const inline = '智能客服会话禁止执行内联 Python 代码'
   const cases = [
-    ['python3 ~/skills/demo/run.py --key "a b"', undefined],
+    [`python3 ~/skills/demo/run.py --key "a b" '{"text":"a/b","file":"a.txt"}'`, undefined],
     ['cd ../skills/demo && python3 tools/run.py > /dev/null', undefined],
     ['cd ~/skills/demo; cd tools\npython run.py 中文/说明', undefined],
     ['python ~/.korvane/scripts/run.py', undefined],

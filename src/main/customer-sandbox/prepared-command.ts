@@ -230,8 +230,25 @@ function prepareScript(
 
 /** A script takes any text, but gets no file that the customer may not see. */
 function checkScriptArgument(text: string, folder: string, rules: CustomerRules) {
-  const value = text.replace(/^--?[\w-]+=/, '')
-  const candidate = extractPathCandidate(value, process.platform, {})
-  const names = candidate ?? (value && existsSync(path.resolve(folder, value)) ? value : undefined)
-  return names === undefined ? undefined : checkPlace(expandHomePath(names), folder, rules)
+  const value = text.replace(/^--?[\w-]+=|^-\w(?=[./~])/, '')
+  for (const part of [value, ...readJsonTexts(value)]) {
+    const candidate = extractPathCandidate(part, process.platform, {})
+    const names = candidate ?? (part && existsSync(path.resolve(folder, part)) ? part : undefined)
+    const refusal = names === undefined ? undefined : checkPlace(expandHomePath(names), folder, rules)
+    if (refusal) return refusal
+  }
+  return undefined
+}
+
+function readJsonTexts(json: string): string[] {
+  const texts: string[] = []
+  try {
+    JSON.parse(json, (_name, value) => {
+      if (typeof value === 'string') texts.push(value)
+      return value
+    })
+  } catch {
+    // Most arguments are plain texts.
+  }
+  return texts
 }
