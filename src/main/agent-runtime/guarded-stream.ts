@@ -8,6 +8,7 @@ import type {
 import { createAssistantMessageEventStream, streamModel } from '#main/agent-loop/model-stream.ts'
 import { createNoUsage } from '#main/agent-loop/no-usage.ts'
 import { getErrorMessage } from '#shared/utils/errors.ts'
+import { replaceHalfCharacters } from '#shared/utils/json.ts'
 import { createLogger } from '#shared/utils/logger.ts'
 import { maskSecret } from '#shared/utils/redact-secrets.ts'
 import { createLoggedFetch } from './api-error-log.ts'
@@ -35,7 +36,8 @@ export function createStreamFn(requestModel: StreamFunction = streamModel): Stre
         ...options,
         signal,
         fetch: async (input, init) => {
-          response = await send(input, init)
+          const body = typeof init?.body === 'string' ? replaceHalfCharacters(init.body) : init?.body
+          response = await send(input, { ...init, body })
           return response
         },
       })

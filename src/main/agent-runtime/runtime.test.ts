@@ -154,7 +154,7 @@ describe.each([
   })
 
   test('calls that no service would take back bar the way of no later request', async () => {
-    const look = { toolCall: 'look', id: 'call_1', arguments: { deep: true } }
+    const look = { toolCall: 'look', id: 'call_1', arguments: { text: '半个\uD83D' } }
     await using server = await startModelServer([
       [{ thinking: '想' }, { toolCall: 'multi_tool_use.parallel', id: 'call_1' }, look],
       ['一'],
@@ -175,7 +175,7 @@ describe.each([
     await read(createRuntime(createProfile(server, api)).sendMessage('第三'))
 
     expect(server.requests.map(({ refusal }) => refusal)).toEqual(Array(5).fill(undefined))
-    expect(execute.mock.calls.map(([_id, params]) => params)).toEqual([{ deep: true }, { deep: true }])
+    expect(execute.mock.calls.map(([_id, params]) => params)).toEqual([look.arguments, look.arguments])
     expect(textOf(server.requests[4]?.body)).toContain('multi_tool_use_parallel')
   })
 })

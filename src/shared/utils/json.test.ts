@@ -4,6 +4,7 @@ import {
   extractJsonField,
   isValidJson,
   mergeJson,
+  replaceHalfCharacters,
   safeJsonParse,
   safeJsonStringify,
 } from './json.ts'
@@ -35,4 +36,6 @@ test('small JSON helpers', () => {
   expect(extractJsonField('{bad', 'a', 5)).toBe(5)
   expect(mergeJson({ a: 1, b: 1 }, { b: 2 })).toEqual({ a: 1, b: 2 })
   expect(isValidJson('{bad')).toBe(false)
+  const halves = ['\uD83D', '\\\uDE00', '\\ud83d', '😀']
+  expect(JSON.parse(replaceHalfCharacters(JSON.stringify(halves)))).toEqual(['�', '\\�', '\\ud83d', '😀'])
 })

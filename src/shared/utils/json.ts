@@ -44,6 +44,12 @@ export function mergeJson<T extends object, S extends object>(target: T, source:
   return { ...target, ...source }
 }
 
+/** Texts that were cut may end in half a character. JSON writes that as a sequence which other readers refuse. */
+export function replaceHalfCharacters(json: string): string {
+  if (!json.includes('\\ud')) return json
+  return json.replace(/(?<!\\)((?:\\\\)*)\\ud[89a-f][0-9a-f]{2}/g, '$1\uFFFD')
+}
+
 export function isValidJson(text: string): boolean {
   try {
     JSON.parse(text)

@@ -2,7 +2,7 @@ import http from 'node:http'
 import https from 'node:https'
 import { text as readText } from 'node:stream/consumers'
 import { getErrorMessage, getSafeErrorMessage } from '#shared/utils/errors.ts'
-import { extractJsonField } from '#shared/utils/json.ts'
+import { extractJsonField, replaceHalfCharacters } from '#shared/utils/json.ts'
 import { createLogger } from '#shared/utils/logger.ts'
 import { maskSecret } from '#shared/utils/redact-secrets.ts'
 import { sleep } from '#shared/utils/waiting.ts'
@@ -82,11 +82,9 @@ async function sendSupportedParameters(
 ): Promise<HttpAnswer> {
   const refused: string[] = []
   for (;;) {
-    const json = JSON.stringify(body, (name, value) => {
-      if (refused.includes(name)) return undefined
-      // Texts that were cut to a length may end in half a character, which services refuse.
-      return typeof value === 'string' ? value.toWellFormed() : value
-    })
+    const json = replaceHalfCharacters(
+      JSON.stringify(body, (name, value) => (refused.includes(name) ? undefined : value)),
+    )
     const answer = await post(url, headers, json, stop)
     const parameter = answer.status === 400 && findRefusedParameter(json, answer.body, apiType)
     if (!parameter) return answer
