@@ -137,6 +137,20 @@ it('follows the newest text until the user reads elsewhere or opens a menu', asy
   await expect.poll(async () => (await measure()).belowView).toBeLessThan(1)
 })
 
+it('opens an agent at its newest text, also by its menu', async () => {
+  const agent = (name: string) => page.getByRole('treeitem').filter({ hasText: name })
+  for (const [name, text] of [
+    ['Work', '/file-40'],
+    ['Korvane', 'Answer 40'],
+  ] as const) {
+    await agent(name).click({ button: 'right' })
+    await page.getByRole('menuitem').first().waitFor()
+    await page.getByText(text).waitFor({ state: 'attached' })
+    await expect.poll(async () => (await measure()).belowView, { timeout: 2000 }).toBeLessThan(1)
+    await page.keyboard.press('Escape')
+  }
+})
+
 it('puts older messages above what is being read, and jumps to a turn far away', async () => {
   expect(await page.getByText('Question 30', { exact: true }).count()).toBe(0)
   await page.mouse.move(700, 300)

@@ -97,7 +97,7 @@ export class ConversationScroll {
   /** Something so high has come in above: what is being read stays where it is. */
   makeRoomAbove(height: number): void {
     const container = this.#container
-    if (!container || this.#isFollowing || height === 0) return
+    if (!container || (this.#isFollowing && !this.isPinned) || height === 0) return
     if (this.#pinnedTop !== undefined) this.#pinnedTop += height
     // The browser may have made room already, so that adding to its own value would count twice.
     this.#moveTo(container, this.#top + height)
@@ -114,9 +114,9 @@ export class ConversationScroll {
     return element.getBoundingClientRect().top - (this.#container?.getBoundingClientRect().top ?? 0)
   }
 
-  /** Holds the text still until `unpin`. */
+  /** Holds the text still until `unpin`. A conversation that is yet to come in has none. */
   pin(): void {
-    if (!this.#container || this.isPinned) return
+    if (!this.#container || this.isPinned || this.getMessages().length === 0) return
     this.#pinnedTop = this.#container.scrollTop
     this.#container.addEventListener('wheel', preventDefault, { passive: false })
   }

@@ -40,7 +40,11 @@ export function useChatAutoScroll(tabId: string, messages: ChatMessage[]): ChatA
   const isLoadingMore = firstIndex > hiddenCount
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: each tab opens at its end.
-  useLayoutEffect(() => scroll.follow(), [scroll, tabId])
+  useLayoutEffect(() => {
+    // What a menu held still was another conversation.
+    scroll.unpin()
+    scroll.follow()
+  }, [scroll, tabId])
 
   const firstDrawn = useRef<{ element: HTMLElement; top: number }>(undefined)
   // biome-ignore lint/correctness/useExhaustiveDependencies: older messages came in above what is being read.
