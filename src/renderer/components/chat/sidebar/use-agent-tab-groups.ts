@@ -1,4 +1,4 @@
-import { useEffect, useMemo, useState, useSyncExternalStore } from 'react'
+import { useEffect, useMemo, useRef, useState, useSyncExternalStore } from 'react'
 import { ApiClient } from '#renderer/client/api-client.ts'
 import type { ChatWindowProps } from '#renderer/components/ChatWindow/chat-window-props.ts'
 import { useCommandHandler } from '#renderer/shortcuts/use-shortcuts.ts'
@@ -69,8 +69,16 @@ export function useAgentTabGroups({
         .join('|'),
     [tabs],
   )
+  const isFirstShown = useRef(false)
   // biome-ignore lint/correctness/useExhaustiveDependencies: read again for other agents.
-  useEffect(() => void store.load(), [store, tabIds])
+  useEffect(() => {
+    void store.load().then(() => {
+      if (isFirstShown.current || !tabIds) return
+      isFirstShown.current = true
+      // The agent that the window opens with may lie far down.
+      void scrollToRow(activeTabId)
+    })
+  }, [store, tabIds])
 
   const agents = useMemo(() => flattenSidebarAgents(sortedTabItems), [sortedTabItems])
   const select = (tabId: string) => {
