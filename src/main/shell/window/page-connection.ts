@@ -24,6 +24,12 @@ export interface PageServices {
   messageFolder: string
 }
 
+interface WaitingMessage {
+  write(): string
+  files: string[]
+  resolve(sent: Promise<unknown>): void
+}
+
 /** From this length on, a message travels faster as a file. Far longer ones would even end the browser. */
 const LONG_MESSAGE = 50_000
 const BINDING = '__korvanePost'
@@ -50,10 +56,11 @@ export class PageConnection {
   readonly #services: PageServices
   /** The object in the page that takes answers and events. Every load of the page brings a new one. */
   #port?: { objectId: string; contextId: number }
-  /** There while messages are on their way that take a while: those behind them wait, so that all arrive in order. */
-  #transfer?: Promise<void>
+  /** Messages behind one that travels as a file: they wait, so that all arrive in order. */
+  readonly #waiting: WaitingMessage[] = []
+  #isFileUnderway = false
   readonly #findSubject: NonNullable<WindowOptions['findSubject']>
-  /** By subject, the newest event that waits for its turn. */
+  /** By subject, the newest event that waits. */
   readonly #newest = new Map<string, unknown[]>()
 
   constructor(
@@ -113,10 +120,10 @@ export class PageConnection {
     const isWaiting = this.#newest.has(subject)
     this.#newest.set(subject, payload)
     if (isWaiting) return
-    await this.#inTurn(async () => {
+    await this.#enqueue(() => {
       const newest = this.#newest.get(subject)
       this.#newest.delete(subject)
-      await this.#transmit(encode({ event, payload: newest }))
+      return encode({ event, payload: newest })
     })
   }
 
@@ -153,25 +160,36 @@ export class PageConnection {
     }
   }
 
-  async #post(message: string, files: string[] = []): Promise<void> {
-    if (isShort(message, files) && !this.#transfer) await this.#transmit(message, files)
-    else await this.#inTurn(() => this.#transmit(message, files))
+  #post(message: string, files?: string[]): Promise<unknown> {
+    return this.#enqueue(() => message, files)
   }
 
-  async #inTurn(transmit: () => Promise<void>): Promise<void> {
-    const sent = Promise.resolve(this.#transfer).then(transmit)
-    const transfer = sent
-      .catch(() => {})
-      .then(() => {
-        if (this.#transfer === transfer) this.#transfer = undefined
-      })
-    this.#transfer = transfer
-    await sent
+  /** `write` is called when the message's turn has come. */
+  #enqueue(write: () => string, files: string[] = []): Promise<unknown> {
+    const { promise, resolve } = Promise.withResolvers<unknown>()
+    this.#waiting.push({ write, files, resolve })
+    this.#sendWaiting()
+    return promise
   }
 
-  async #transmit(message: string, files: string[] = []): Promise<void> {
-    if (isShort(message, files)) await this.#call('receive', { value: message })
-    else await this.#postAsFile(message, files)
+  #sendWaiting(): void {
+    while (!this.#isFileUnderway) {
+      const next = this.#waiting.shift()
+      if (!next) return
+      const message = next.write()
+      if (message.length < LONG_MESSAGE && next.files.length === 0) {
+        next.resolve(this.#call('receive', { value: message }))
+        continue
+      }
+      this.#isFileUnderway = true
+      const sent = this.#postAsFile(message, next.files)
+      next.resolve(sent)
+      const goOn = () => {
+        this.#isFileUnderway = false
+        this.#sendWaiting()
+      }
+      sent.then(goOn, goOn)
+    }
   }
 
   /** Puts the message, and the files that it names, into a file input of the page, as if its user had chosen them. */
@@ -207,10 +225,6 @@ export class PageConnection {
       awaitPromise: true,
     })
   }
-}
-
-function isShort(message: string, files: string[]): boolean {
-  return message.length < LONG_MESSAGE && files.length === 0
 }
 
 /** Runs in every new document. Only the page itself is connected; frames inside it lose their way to the host. */
