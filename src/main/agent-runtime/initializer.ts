@@ -4,6 +4,7 @@ import { setAgentSystemPrompt } from '#main/agent-loop/system-prompt.ts'
 import { addWorkPrompt } from '#main/agent-runtime/prompt/work-prompt.ts'
 import { createAfterToolCall, createBeforeToolCall } from '#main/agent-runtime/tools/tool-hooks.ts'
 import { acceptToolCalls } from '#main/agent-runtime/transcript/accepted-calls.ts'
+import { beginWithQuestion } from '#main/agent-runtime/transcript/first-question.ts'
 import { keepInterruptedTexts } from '#main/agent-runtime/transcript/interrupted-answers.ts'
 import { SystemConfigStore } from '#main/database/system-config-store.ts'
 import { buildSystemPrompt } from '#main/prompts/system-prompt.ts'
@@ -117,7 +118,7 @@ export class AgentInitializer {
   createTransformContext(): NonNullable<AgentLoopOptions['transformContext']> {
     const { sessionId } = this.#config
     return async (messages) => {
-      const accepted = acceptToolCalls(keepInterruptedTexts(messages), this.#config.model)
+      const accepted = acceptToolCalls(keepInterruptedTexts(beginWithQuestion(messages)), this.#config.model)
       try {
         return addWorkPrompt(accepted, sessionId)
       } catch {

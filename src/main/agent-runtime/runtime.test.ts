@@ -153,6 +153,16 @@ describe.each([
     expect(await sessions.readTurnCount('tab-1')).toBe(2)
   })
 
+  test('a conversation that began without words goes on', async () => {
+    await using server = await startModelServer([['好']])
+    const sessions = provideSessionManager(home.folder)
+    for (const question of ['', '早']) {
+      await sessions.saveUserMessage('tab-1', question)
+      await sessions.saveAssistantMessage('tab-1', '早上好')
+    }
+    expect(await read(createRuntime(createProfile(server, api)).sendMessage('你好'))).toBe('好')
+  })
+
   test('calls that no service would take back bar the way of no later request', async () => {
     const look = { toolCall: 'look', id: 'call_1', arguments: { text: '半个\uD83D' } }
     await using server = await startModelServer([
