@@ -30,12 +30,12 @@ export async function deleteRound(folder: string, shards: Shard[], roundN: numbe
   return [...removed.values()].flat().length
 }
 
-/** Since rounds ascend, few shards can hold lines of one round. */
+/** Rounds ascend, though an answer may stand behind the next question: few shards can hold lines of one round. */
 async function findShardsOfRound(folder: string, shards: Shard[], roundN: number): Promise<Shard[]> {
   const firstRounds = await Promise.all(shards.map((shard) => readFirstRound(folder, shard)))
   return shards.filter((_, index) => {
     const [first = 0, next = Number.POSITIVE_INFINITY] = firstRounds.slice(index)
-    return first <= roundN && next >= roundN
+    return first - 1 <= roundN && next + 1 >= roundN
   })
 }
 

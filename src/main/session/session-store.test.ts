@@ -424,6 +424,16 @@ test('a deletion writes only the shards that change, and nobody waits to read', 
   expect([1, 3].map((number) => statSync(shardFile('a', number)).ino)).toEqual([before[0], before[2]])
 })
 
+test('a round is deleted whole when its answer came behind the next question', async () => {
+  for (const round of [2, 3]) {
+    writeLines(shardFile('a'), [user('q1', 1), assistant('a1', 1), user('q2', 2), user('q3', 3)])
+    writeLines(shardFile('a', 2), [assistant('a2', 2), assistant('a3', 3)])
+    expect(await store.deleteRound('a', round)).toBe(2)
+    expect(contents(await store.loadRecentMessages('a'))).toBe(round === 2 ? 'q1 a1 q3 a3' : 'q1 a1 q2 a2')
+    await store.clearSession('a')
+  }
+})
+
 test('nobody waits for a compaction, which is made up for later', async () => {
   const answer = { ...assistant('first', 1), executionSteps: [createFileStep('a', 'b', 1)] }
   writeLines(shardFile('a'), [answer])
