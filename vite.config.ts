@@ -3,7 +3,7 @@ import { defineConfig } from 'vite'
 
 export default defineConfig({
   root: 'src/renderer',
-  plugins: [react()],
+  plugins: [react(), { name: 'first-paint', transformIndexHtml: { order: 'post', handler: holdFirstPaint } }],
   build: {
     outDir: '../../dist',
     emptyOutDir: true,
@@ -13,3 +13,8 @@ export default defineConfig({
   },
   server: { host: '127.0.0.1' },
 })
+
+/** Until the page has chosen its theme: a dark one would begin with a flash of light. */
+function holdFirstPaint(html: string): string {
+  return html.replace('<script type="module" crossorigin', '$& blocking="render"')
+}

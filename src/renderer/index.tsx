@@ -8,7 +8,9 @@ import { ErrorBoundary } from './components/ui/ErrorBoundary.tsx'
 import { PageFailure } from './PageFailure.tsx'
 import { ShortcutProvider } from './shortcuts/ShortcutProvider.tsx'
 import { loadKeptState } from './state/kept-state.ts'
+import { applyTheme, getTheme, readThemeMode } from './theme/theme-mode.ts'
 
+applyTheme(getTheme(readThemeMode()))
 await loadKeptState().catch(console.error)
 createRoot(document.getElementById('root') as HTMLElement).render(
   <StrictMode>

@@ -26,6 +26,10 @@ export function getThemeByHour(hour = new Date().getHours()): Theme {
   return hour >= 6 && hour < 18 ? 'light' : 'dark'
 }
 
+export function getTheme(mode: ThemeMode): Theme {
+  return mode === 'auto' ? getThemeByHour() : mode
+}
+
 export function applyTheme(theme: Theme): void {
   document.documentElement.dataset.theme = theme
 }

@@ -154,7 +154,8 @@ export const AgentSidebar = memo(function AgentSidebar(props: AgentSidebarProps)
           }
         >
           {renderGroups('user-group')}
-          {agentTabGroups.groups.length === 0 && (
+          {/* While the list comes in, there is no agent either. */}
+          {agents.length > 0 && agentTabGroups.groups.length === 0 && (
             <p className="meta">
               {texts.noGroups[0]}
               <Icon icon={FolderPlus} small />

@@ -59,7 +59,7 @@ export const ModelQuickConfig = memo(function ModelQuickConfig({
         disabled={disabled}
         ariaLabel={texts.select}
         tooltip={texts.tip}
-        emptyLabel={texts.none}
+        emptyLabel={isLoaded ? texts.none : ''}
         showSelectedIcon
       />
       {isLoaded && profiles.length === 0 && !disabled && (
