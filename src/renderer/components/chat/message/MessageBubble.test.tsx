@@ -73,6 +73,18 @@ it('copies an answer without its thinking and markers, and follows the page’s 
   expect(page.text()).toMatch(/Tool calls.*Duration: 1m 30s/)
 })
 
+it('marks an instruction that was added to an answer, in both languages', async () => {
+  const message = makeMessage('assistant', '> ↗️ 补充指令: one\n> two')
+  const page = await renderPage(<MessageBubble message={message} activeTabId="tab" />)
+  const readHint = () => document.querySelector('.supplementary-hint')?.textContent?.trim()
+  expect(readHint()).toBe('↗️ 补充指令: one\ntwo')
+  onTestFinished(() => storeLanguage('zh'))
+  storeLanguage('en')
+  await act(async () => sendPageEvent('korvane-lang-change'))
+  expect(readHint()).toBe('↗️ Added instruction: one\ntwo')
+  expect(page.text()).not.toContain('补充指令')
+})
+
 it('lets the newest piece of a growing answer fade in, also in tables and between marks', async () => {
   const page = await renderPage(null)
   let content = ''

@@ -2,10 +2,7 @@ import { CircleAlert } from 'lucide-react'
 import { memo, useMemo } from 'react'
 import { Icon } from '#renderer/components/icons/Icon.tsx'
 import type { ChatMessage } from '#renderer/state/chat-message.ts'
-import type { Language } from '#renderer/text/language.ts'
-import { useLanguage } from '#renderer/text/use-language.ts'
 import { stripVisibleThinkContent } from '#shared/utils/think-tags.ts'
-import { translateHostNotes } from '#shared/utils/translate-host-notes.ts'
 import { ActiveTabContext } from './active-tab.ts'
 import { extractReferenceFiles, extractReferenceImages } from './attachment-references.ts'
 import { MessageAttachments } from './MessageAttachments.tsx'
@@ -26,11 +23,7 @@ export const MessageBubble = memo(function MessageBubble({
   activeTabId,
 }: MessageBubbleProps) {
   const { role, content } = message
-  const language = useLanguage()
-  const { text, images, files } = useMemo(
-    () => readMessage(role, content, language),
-    [role, content, language],
-  )
+  const { text, images, files } = useMemo(() => readMessage(role, content), [role, content])
   return (
     <ActiveTabContext value={activeTabId}>
       <article className={`message-bubble ${role}`}>
@@ -55,11 +48,8 @@ export const MessageBubble = memo(function MessageBubble({
 }, isSameMessageBubble)
 
 /** What its author wrote: neither the lines that name attachments nor the agent's thinking. */
-function readMessage(role: ChatMessage['role'], content: string, language: Language) {
-  if (role !== 'user') {
-    const text = translateHostNotes(stripVisibleThinkContent(content), language)
-    return { text, images: [], files: [] }
-  }
+function readMessage(role: ChatMessage['role'], content: string) {
+  if (role !== 'user') return { text: stripVisibleThinkContent(content), images: [], files: [] }
   const { entries: images, text: withFiles } = extractReferenceImages(content)
   const { entries: files, text } = extractReferenceFiles(withFiles)
   return { text, images, files }

@@ -2,6 +2,8 @@ import { useMemo, useRef } from 'react'
 import { InlineFileGroupCard } from '#renderer/components/InlineFileCard/InlineFileGroupCard.tsx'
 import { InlineToolGroupCard } from '#renderer/components/InlineToolCard/InlineToolGroupCard.tsx'
 import type { ChatMessage } from '#renderer/state/chat-message.ts'
+import { useLanguage } from '#renderer/text/use-language.ts'
+import { translateHostNotes } from '#shared/utils/translate-host-notes.ts'
 import type { FileChange } from '#types/file-change.ts'
 import { splitMarkedContent } from './content-segment.ts'
 import { clipRange, findStreamRevealRange, stripSystemHints } from './displayed-text.ts'
@@ -26,8 +28,12 @@ export function MessageContent({
   fileChanges = NO_CHANGES,
   tabId,
 }: MessageContentProps) {
-  const { isStreaming, streamRevealContent, streamRevealVersion: version = 1 } = message
-  const text = useMemo(() => stripSystemHints(writtenText), [writtenText])
+  const { role, isStreaming, streamRevealContent, streamRevealVersion: version = 1 } = message
+  const language = useLanguage()
+  const text = useMemo(() => {
+    const displayed = stripSystemHints(writtenText)
+    return role === 'user' ? displayed : translateHostNotes(displayed, language)
+  }, [writtenText, role, language])
   const segments = useMemo(() => splitMarkedContent(text), [text])
   const released =
     isStreaming && streamRevealContent ? findStreamRevealRange(text, streamRevealContent) : undefined

@@ -46,9 +46,12 @@ function Code({ node, className = '', ...attributes }: Props<'code'>) {
   return <AgentFileLink as="code" {...attributes} className={`path ${className}`} address={text} />
 }
 
+/** In both of the page's languages. */
+const INSTRUCTION_LABEL = /↗️ (?:补充指令|Added instruction)/
+
 function Quote({ node, className = '', ...attributes }: Props<'blockquote'>) {
   // An instruction that the user added while the answer was running.
-  const isInstruction = getHastText(node).includes('↗️ 补充指令')
+  const isInstruction = INSTRUCTION_LABEL.test(getHastText(node))
   return (
     <blockquote {...attributes} className={isInstruction ? `supplementary-hint ${className}` : className} />
   )
