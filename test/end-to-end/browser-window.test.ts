@@ -186,6 +186,12 @@ test('events reach every subscription until its own end', async () => {
   await expect.poll(() => page.evaluate('heard')).toEqual([[long], ['all there is', 3], []])
 })
 
+test('a page that has missed events is loaded anew', async () => {
+  const isLoaded = page.waitForEvent('load')
+  for (let count = 0; count < 20_000; count++) window.send('tab:updated', count)
+  await isLoaded
+})
+
 test('page and frames find no way to the host but what the bridge script publishes', async () => {
   const ours = /korvane|^host$|^inspect$/i
   const names = await page.evaluate<string[]>('namesAtStart')

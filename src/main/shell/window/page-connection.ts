@@ -32,6 +32,8 @@ interface WaitingMessage {
 
 /** From this length on, a message travels faster as a file. Far longer ones would even end the browser. */
 const LONG_MESSAGE = 50_000
+/** Many minutes of an agent's work. A page that hangs would fill the memory with more. */
+const MAX_UNHEARD_EVENTS = 10_000
 const BINDING = '__korvanePost'
 const transportScript = readFileSync(path.join(import.meta.dirname, 'page-transport.js'), 'utf8')
 
@@ -59,6 +61,9 @@ export class PageConnection {
   /** Messages behind one that travels as a file: they wait, so that all arrive in order. */
   readonly #waiting: WaitingMessage[] = []
   #isFileUnderway = false
+  /** Events that are on their way or wait. */
+  #unheardCount = 0
+  #hasMissedEvents = false
   readonly #findSubject: NonNullable<WindowOptions['findSubject']>
   /** By subject, the newest event that waits. */
   readonly #newest = new Map<string, unknown[]>()
@@ -106,13 +111,28 @@ export class PageConnection {
 
   announce(event: string, payload: unknown[]): void {
     if (!this.#port) return
+    if (this.#unheardCount === MAX_UNHEARD_EVENTS) {
+      this.#hasMissedEvents = true
+      return
+    }
     const subject = this.#findSubject(event, payload)
     const sent =
       subject === undefined
         ? this.#post(encode({ event, payload }))
         : this.#postNewest(subject, event, payload)
+    this.#unheardCount++
+    const noteHeard = () => {
+      this.#unheardCount--
+      if (this.#unheardCount === 0 && this.#hasMissedEvents) this.#reload()
+    }
     // It fails only when the page is closing.
-    sent.catch(() => {})
+    sent.then(noteHeard, noteHeard)
+  }
+
+  /** The page then asks for all that it has missed. */
+  #reload(): void {
+    this.#hasMissedEvents = false
+    this.#send('Page.reload').catch(() => {})
   }
 
   /** The event takes the place of the one that waits, if there is any: a page that is behind would fill the memory. */
