@@ -6,6 +6,7 @@ const setupFiles = ['test/support/patient-waits.ts', 'test/support/leak-guard.ts
 export default defineConfig({
   test: {
     pool: 'forks',
+    globalSetup: 'test/support/temporary-folder.ts',
     // What a test waits for comes at once, but not on a busy machine.
     testTimeout: 30_000,
     hookTimeout: 30_000,

@@ -173,7 +173,7 @@ describe('refuses', () => {
         'cat ~/skills/demo/.env',
         'cat /etc/hosts',
         'cat /proc/self/environ',
-        'ls ..//../..',
+        'ls ..//../../../../../..',
       ],
       [
         'python3 ~/skills/demo/run.py ~/.korvane/sessions/a',
