@@ -33,6 +33,7 @@ beforeEach(async () => {
     { id: 'default', title: 'Korvane', messages: makeRounds(40) },
     { id: 'tab-1', title: 'Release notes', messages: makeRounds(1) },
     { id: 'tab-2', title: 'Work', messages: [...makeRounds(3), makeWork(40)] },
+    { id: 'tab-3', title: 'Log', messages: [{ ...makeRounds(1)[0]!, content: 'fault '.repeat(200_000) }] },
   ]
   const config = { apiKey: 'sk-test' } as ModelConfig
   await playHost(page, agents, { 'model-config:get': { success: true, config } })
@@ -222,6 +223,17 @@ it('finds text in the whole conversation while an answer streams in, and gives t
   await search.waitFor({ state: 'detached' })
   expect(await page.evaluate('document.activeElement.tagName')).toBe('TEXTAREA')
   expect(await page.evaluate('CSS.highlights.size')).toBe(0)
+})
+
+it('counts and shows hundreds of thousands of matches', async () => {
+  await page.getByRole('navigation').getByText('Log').click()
+  await page.keyboard.press('Control+f')
+  const search = page.getByPlaceholder('搜索...')
+  await search.fill('fault')
+  const count = page.getByRole('search').getByRole('status')
+  await expect.poll(() => count.textContent()).toBe('1/200000')
+  await search.press('Shift+Enter')
+  expect(await count.textContent()).toBe('200000/200000')
 })
 
 it('goes to an agent used before by keyboard alone', async () => {

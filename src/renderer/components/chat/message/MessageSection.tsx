@@ -17,6 +17,8 @@ const SECTION_LENGTH = 4000
 /** So much at the end of a long message is drawn at once. */
 const DRAWN_AT_ONCE = 2000
 const LONG_MESSAGE = 10_000
+/** What comes before so much of its end is only drawn when somebody looks for it. */
+const DRAWN_LATER = 200_000
 
 /** A growing message changes only its last section. */
 export function groupMessageParts(parts: MessagePart[]): MessagePart[][] {
@@ -47,10 +49,12 @@ export function MessageSection({ parts, behind, length }: MessageSectionProps) {
   // As long as the section is there: another element would take the place of its cards.
   const [isApart] = useState(length > LONG_MESSAGE || joint === 'text')
   const [isDrawn, setIsDrawn] = useState(length <= LONG_MESSAGE || behind < DRAWN_AT_ONCE)
+  const [isDistant] = useState(behind > DRAWN_LATER)
   const element = useRef<HTMLDivElement>(null)
   useEffect(() => {
-    return isDrawn ? undefined : drawLater(element.current, () => setIsDrawn(true))
-  }, [isDrawn])
+    if (isDrawn || !element.current) return undefined
+    return drawLater(element.current, isDistant, () => setIsDrawn(true))
+  }, [isDrawn, isDistant])
 
   const content = isDrawn ? (
     parts.map((part) => part.content)

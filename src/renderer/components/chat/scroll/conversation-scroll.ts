@@ -84,10 +84,14 @@ export class ConversationScroll {
   }
 
   /** Brings something into the middle of the view, and stays there. */
-  showInMiddle(target: Range): void {
+  showInMiddle({ startContainer, startOffset, endOffset }: StaticRange): void {
     const container = this.#container
-    if (!container) return
+    // What was there may have been drawn anew.
+    if (!container?.contains(startContainer)) return
     this.#setFollowing(false)
+    const target = new Range()
+    target.setStart(startContainer, startOffset)
+    target.setEnd(startContainer, endOffset)
     const { top, height } = target.getBoundingClientRect()
     const middle = top + height / 2 - container.getBoundingClientRect().top
     const behavior = matchMedia('(prefers-reduced-motion: reduce)').matches ? 'instant' : 'smooth'

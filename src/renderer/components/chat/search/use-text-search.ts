@@ -1,5 +1,6 @@
-import { useEffect, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { useLatest } from '#renderer/state/use-latest.ts'
+import { drawAll } from '../message/draw-later.ts'
 import type { ChatAutoScroll } from '../scroll/use-chat-auto-scroll.ts'
 import { findText } from './find-text.ts'
 
@@ -7,6 +8,8 @@ import { findText } from './find-text.ts'
 const SEARCH_DELAY = 200
 const ALL_MATCHES = 'search-highlight'
 const CURRENT_MATCH = 'search-highlight-active'
+/** The browser looks at every marked place whenever it draws, so only those around the current one are marked. */
+const MARKED_MATCHES = 1000
 
 interface TextSearch {
   matchCount: number
@@ -25,19 +28,21 @@ export function useTextSearch(
   tabId: string,
   query: string,
 ): TextSearch {
-  const [{ matches, index }, setFound] = useState<{ matches: Range[]; index: number }>({
+  const [{ matches, index }, setFound] = useState<{ matches: StaticRange[]; index: number }>({
     matches: [],
     index: -1,
   })
   const current = matches[index]
 
   // The browser marks the places itself: elements of our own would be in React's way.
+  const firstMarked = Math.max(Math.floor(index / MARKED_MATCHES) - 1, 0) * MARKED_MATCHES
   useEffect(() => {
-    CSS.highlights.set(ALL_MATCHES, new Highlight(...matches))
+    const marked = matches.slice(firstMarked, firstMarked + 3 * MARKED_MATCHES)
+    CSS.highlights.set(ALL_MATCHES, new Highlight(...marked))
     return () => {
       CSS.highlights.delete(ALL_MATCHES)
     }
-  }, [matches])
+  }, [matches, firstMarked])
   useEffect(() => {
     if (!current) return
     const highlight = new Highlight(current)
@@ -49,24 +54,37 @@ export function useTextSearch(
     }
   }, [current, scroll])
 
-  const search = useLatest((known?: Range) => {
-    const found = scroll.getMessages().flatMap((message) => findText(message, query))
+  const running = useRef<AbortController>(undefined)
+  useEffect(() => () => running.current?.abort(), [])
+  const search = useLatest(async (known?: StaticRange) => {
+    running.current?.abort()
+    const run = new AbortController()
+    running.current = run
+    const found = await findText(scroll.getMessages(), query, run.signal)
+    if (run.signal.aborted) return
     const knownIndex = found.findIndex((match) => known && isSamePlace(match, known))
     if (known && knownIndex >= 0) found[knownIndex] = known
-    setFound({ matches: found, index: found.length > 0 ? Math.max(knownIndex, 0) : -1 })
+    // What was written there is drawn by now: the match is about as far from the first one.
+    const nextIndex = known && knownIndex < 0 ? index : Math.max(knownIndex, 0)
+    setFound({ matches: found, index: Math.min(nextIndex, found.length - 1) })
   })
   // biome-ignore lint/correctness/useExhaustiveDependencies: another tab has other messages.
   useEffect(() => {
     const timer = setTimeout(() => {
-      search.current()
+      void search.current()
       if (query.trim()) showMessages()
     }, SEARCH_DELAY)
     return () => clearTimeout(timer)
   }, [search, showMessages, tabId, query])
   const latestMatch = useLatest(current)
   useEffect(() => {
-    if (!isLoadingMore) search.current(latestMatch.current)
+    if (!isLoadingMore) void search.current(latestMatch.current)
   }, [search, latestMatch, isLoadingMore])
+  const hasQuery = query.trim() !== ''
+  useEffect(
+    () => (hasQuery ? drawAll(() => void search.current(latestMatch.current)) : undefined),
+    [search, latestMatch, hasQuery],
+  )
 
   return {
     matchCount: matches.length,
@@ -77,7 +95,7 @@ export function useTextSearch(
   }
 }
 
-function isSamePlace(a: Range, b: Range): boolean {
+function isSamePlace(a: StaticRange, b: StaticRange): boolean {
   return (
     a.startContainer === b.startContainer && a.startOffset === b.startOffset && a.endOffset === b.endOffset
   )
