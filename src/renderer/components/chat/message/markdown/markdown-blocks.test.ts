@@ -56,7 +56,7 @@ it.each([
   expect(blocks.map((block) => block.text).join('')).toBe(text)
   expect(Math.max(...blocks.map((block) => block.text.length))).toBeLessThanOrEqual(30_000)
   for (const { preface, text } of blocks.slice(1)) {
-    expect(preface).toBe(head.replace('ts', ''))
+    expect(preface).toBe(head)
     expect(text.isWellFormed() && /^\S/.test(text)).toBe(true)
   }
 })

@@ -31,7 +31,7 @@ const UNDERLINE = /^[-=|: ]+$/
 const MIN_BLOCK_LENGTH = 1000
 // What is longer is cut where it does little harm: the time for reading it grows faster than the text.
 const MAX_PARAGRAPH_LENGTH = 4000
-const MAX_BLOCK_LENGTH = 20_000
+const MAX_BLOCK_LENGTH = 15_000
 
 /** What the text before a place means for the text behind it. */
 interface ReadingState {
@@ -125,9 +125,7 @@ function findCuts(markdown: string, before?: SplitMarkdown): Pick<SplitMarkdown,
       // An unindented line ends whatever a list item holds.
       if (state.itemIndentation) endsRaw = undefined
       state.endsRaw = endsRaw
-      // Only the first part of long code is coloured, for which its language is needed.
-      const fence = endsRaw && FENCE.exec(line)?.[1]
-      if (endsRaw || item) state.head = fence ? `${fence}\n` : ''
+      if (endsRaw || item) state.head = FENCE.test(line) ? `${line}\n` : ''
       else if (lineBefore.includes('|') && TABLE_SEPARATOR.test(line)) state.head = `${lineBefore}\n${line}\n`
 
       const canDefine = state.follows !== 'text' && !endsRaw && line.length < MIN_BLOCK_LENGTH
