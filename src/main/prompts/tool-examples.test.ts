@@ -2,6 +2,7 @@ import { readFileSync } from 'node:fs'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { AgentTool } from '#main/agent-loop/contract.ts'
 import { SystemConfigStore } from '#main/database/system-config-store.ts'
+import { parseScheduleText } from '#main/scheduled-tasks/schedule-text.ts'
 import { executeDirectTool } from '#main/tools/direct-tool.ts'
 import { TOOL_LIST } from '#main/tools/registry/tool-list.ts'
 import { getErrorMessage } from '#shared/utils/errors.ts'
@@ -56,4 +57,9 @@ test('the calls that the core prompt shows are calls that the tools take', async
     return tool && findFault(tool, args)
   })
   expect((await Promise.all(faults)).filter(Boolean)).toEqual([])
+
+  // The tool's schema takes any text for a schedule.
+  const schedules = examples.flatMap(({ args }) => args.scheduleText ?? [])
+  expect(schedules).not.toEqual([])
+  for (const text of schedules) parseScheduleText(String(text))
 })
