@@ -7,7 +7,7 @@ import { resetShellPathCache } from '#main/utils/shell-env/shell-env.ts'
 import { provideTemporaryHome } from '#test/support/config-store.ts'
 import { checkCustomerServiceCall } from './customer-sandbox.ts'
 import { readCustomerRules } from './customer-tab.ts'
-import { createCustomerCommandRunner } from './run-customer-command.ts'
+import { runCustomerCommand } from './run-customer-command.ts'
 
 const home = provideTemporaryHome()
 const TAB = 'customer'
@@ -248,13 +248,10 @@ test.each([
 describe.skipIf(process.platform === 'win32')('what runs', () => {
   async function run(line: string, options: { signal?: AbortSignal; timeout?: number } = {}) {
     let output = ''
-    const onData = (data: Uint8Array) => {
-      output += Buffer.from(data).toString()
+    const onOutput = (text: string) => {
+      output += text
     }
-    const { exitCode } = await createCustomerCommandRunner(readRules)(line, inHome('work'), {
-      onData,
-      ...options,
-    })
+    const { exitCode } = await runCustomerCommand(line, readRules(), { onOutput, ...options })
     return [output, exitCode]
   }
 

@@ -55,14 +55,7 @@ export const PROGRAMS: Readonly<Record<string, Program>> = {
   ls: {
     flags: '1aAbBcCdfFgGhiklmnopqQrRsStuUvxX',
     long: [
-      'all',
-      'almost-all',
-      'color',
-      'color=',
-      'full-time',
-      'human-readable',
-      'recursive',
-      'reverse',
+      ...['all', 'almost-all', 'color', 'color=', 'full-time', 'human-readable', 'recursive', 'reverse'],
       'sort=',
     ],
     operands: FOLDERS,
@@ -86,33 +79,10 @@ export const PROGRAMS: Readonly<Record<string, Program>> = {
     flags: 'abcEFGhHilLnoPqrRsTvwxz',
     values: 'ABCem',
     long: [
-      ...[
-        'after-context=',
-        'before-context=',
-        'color',
-        'color=',
-        'context=',
-        'count',
-        'exclude=',
-        'exclude-dir=',
-      ],
-      ...[
-        'extended-regexp',
-        'files-with-matches',
-        'fixed-strings',
-        'ignore-case',
-        'include=',
-        'invert-match',
-      ],
-      ...[
-        'line-number',
-        'max-count=',
-        'no-filename',
-        'only-matching',
-        'perl-regexp',
-        'recursive',
-        'word-regexp',
-      ],
+      ...['after-context=', 'before-context=', 'color', 'color=', 'context=', 'count', 'exclude='],
+      ...['exclude-dir=', 'extended-regexp', 'files-with-matches', 'fixed-strings', 'ignore-case'],
+      ...['include=', 'invert-match', 'line-number', 'max-count=', 'no-filename', 'only-matching'],
+      ...['perl-regexp', 'recursive', 'word-regexp'],
     ],
     followsLinks: true,
     hasNumberOption: true,
@@ -197,42 +167,12 @@ export const PROGRAMS: Readonly<Record<string, Program>> = {
 
 /** Tests of `find` by the number of values that they take. None of them starts, writes or deletes anything. */
 export const FIND_TESTS: Readonly<Record<string, number>> = {
-  ...Object.fromEntries(
-    [
-      'a',
-      'and',
-      'o',
-      'or',
-      'not',
-      'empty',
-      'readable',
-      'writable',
-      'executable',
-      'print',
-      'print0',
-      'ls',
-      'prune',
-    ]
-      .concat(['quit', 'depth', 'mount', 'xdev', 'true', 'false', 'daystart'])
-      .map((name) => [name, 0]),
-  ),
-  ...Object.fromEntries(
-    [
-      'name',
-      'iname',
-      'path',
-      'ipath',
-      'wholename',
-      'regex',
-      'iregex',
-      'regextype',
-      'type',
-      'size',
-      'perm',
-      'user',
-    ]
-      .concat(['group', 'maxdepth', 'mindepth', 'links', 'printf'])
-      .concat(['amin', 'cmin', 'mmin', 'atime', 'ctime', 'mtime', 'newermt', 'newerct'])
-      .map((name) => [name, 1]),
-  ),
+  ...listTests(0, 'a and o or not empty readable writable executable print print0 ls prune quit depth'),
+  ...listTests(0, 'mount xdev true false daystart'),
+  ...listTests(1, 'name iname path ipath wholename regex iregex regextype type size perm user group'),
+  ...listTests(1, 'maxdepth mindepth links printf amin cmin mmin atime ctime mtime newermt newerct'),
+}
+
+function listTests(valueCount: number, names: string): Record<string, number> {
+  return Object.fromEntries(names.split(' ').map((name) => [name, valueCount]))
 }

@@ -12,52 +12,45 @@ const EXIT_REFUSED = 126
 /** A customer waits for the answer, and some programs only end when they are stopped. */
 const DEFAULT_DURATION = 10 * 60_000
 
-export interface CustomerCommandOptions extends Omit<CommandOptions, 'onOutput'> {
-  onData(data: Uint8Array): void
-}
-
 /** Runs a customer's line program by program, without any shell and in an environment that holds no keys. */
-export function createCustomerCommandRunner(readRules: () => CustomerRules) {
-  return async (
-    line: string,
-    workspaceDir: string,
-    { onData, signal, timeout }: CustomerCommandOptions,
-  ): Promise<CommandOutcome> => {
-    const refuse = (reason: string) => {
-      onData(Buffer.from(`${reason}\n`))
-      return { exitCode: EXIT_REFUSED }
-    }
-    const parsed = readCustomerLine(line)
-    if ('reason' in parsed) return refuse(parsed.reason)
-
-    const rules = readRules()
-    const duration = timeout && timeout > 0 ? timeout * 1000 : DEFAULT_DURATION
-    const limit = AbortSignal.timeout(Math.min(duration, TIMEOUTS.EXEC_TOOL_TIMEOUT))
-    const run = {
-      searchPath: await getShellPathFromLoginShell({ env: process.env }),
-      signal: signal ? AbortSignal.any([signal, limit]) : limit,
-      onData,
-    }
-    let folder = workspaceDir
-    let exitCode = 0
-    for (const { after, commands } of parsed.pipelines) {
-      if (after !== 'any' && (after === 'success') !== (exitCode === 0)) continue
-      const stages = []
-      for (const command of commands) {
-        const prepared = prepareCommand(command, folder, rules)
-        if (prepared.kind === 'refused') return refuse(prepared.reason)
-        // In a pipe, a change of the folder is the command's own affair.
-        if (prepared.kind === 'program') stages.push({ ...prepared, ...command })
-        else if (commands.length === 1) {
-          exitCode = isDirectory(prepared.folder) ? 0 : 1
-          if (exitCode === 0) folder = prepared.folder
-        }
-      }
-      if (stages.length === 0) continue
-      const code = await runPipeline(stages, { ...run, folder })
-      if (code === null) return { exitCode: null, cause: '命令执行超时，已强制终止' }
-      exitCode = code
-    }
-    return { exitCode }
+export async function runCustomerCommand(
+  line: string,
+  rules: CustomerRules,
+  { onOutput, signal, timeout }: CommandOptions,
+): Promise<CommandOutcome> {
+  const refuse = (reason: string) => {
+    onOutput(`${reason}\n`)
+    return { exitCode: EXIT_REFUSED }
   }
+  const parsed = readCustomerLine(line)
+  if ('reason' in parsed) return refuse(parsed.reason)
+
+  const duration = timeout && timeout > 0 ? timeout * 1000 : DEFAULT_DURATION
+  const limit = AbortSignal.timeout(Math.min(duration, TIMEOUTS.EXEC_TOOL_TIMEOUT))
+  const run = {
+    searchPath: await getShellPathFromLoginShell({ env: process.env }),
+    signal: signal ? AbortSignal.any([signal, limit]) : limit,
+    onOutput,
+  }
+  let folder = rules.workspaceDir
+  let exitCode = 0
+  for (const { after, commands } of parsed.pipelines) {
+    if (after !== 'any' && (after === 'success') !== (exitCode === 0)) continue
+    const stages = []
+    for (const command of commands) {
+      const prepared = prepareCommand(command, folder, rules)
+      if (prepared.kind === 'refused') return refuse(prepared.reason)
+      // In a pipe, a change of the folder is the command's own affair.
+      if (prepared.kind === 'program') stages.push({ ...prepared, ...command })
+      else if (commands.length === 1) {
+        exitCode = isDirectory(prepared.folder) ? 0 : 1
+        if (exitCode === 0) folder = prepared.folder
+      }
+    }
+    if (stages.length === 0) continue
+    const code = await runPipeline(stages, { ...run, folder })
+    if (code === null) return { exitCode: null, cause: '命令执行超时，已强制终止' }
+    exitCode = code
+  }
+  return { exitCode }
 }

@@ -10,7 +10,7 @@ interface PipelineRun {
   folder: string
   searchPath: string
   signal: AbortSignal
-  onData: (data: Uint8Array) => void
+  onOutput: (text: string) => void
 }
 
 const EXIT_NOT_FOUND = 127
@@ -64,14 +64,16 @@ function connect(
   { stdout, stderr }: ChildProcess,
   stage: Stage | undefined,
   nextInput: Writable | null | undefined,
-  { onData }: PipelineRun,
+  { onOutput }: PipelineRun,
 ): void {
   if (!stdout || !stderr) return
   const isMerged = stage?.errors === 'merged'
   const piped = [...(stage?.output === 'shown' ? [stdout] : []), ...(isMerged ? [stderr] : [])]
-  if (nextInput === undefined) for (const stream of piped) stream.on('data', onData)
+  // Each decodes its own: a character may arrive in two parts, with other output in between.
+  const show = (stream: Readable) => stream.setEncoding('utf8').on('data', onOutput)
+  if (nextInput === undefined) piped.forEach(show)
   else if (nextInput) feed(piped, nextInput)
-  if (stage?.errors === 'shown') stderr.on('data', onData)
+  if (stage?.errors === 'shown') show(stderr)
   // Whatever nobody reads must still flow, or the program waits for ever.
   for (const stream of [stdout, stderr]) stream.resume()
 }
@@ -96,11 +98,11 @@ function feed(sources: readonly Readable[], target: Writable): void {
 function waitForEnd(
   child: ChildProcess,
   program: string | undefined,
-  { onData }: PipelineRun,
+  { onOutput }: PipelineRun,
 ): Promise<number | null> {
   return new Promise((resolve) => {
     child.on('error', () => {
-      onData(Buffer.from(`${program}: command not found\n`))
+      onOutput(`${program}: command not found\n`)
       resolve(EXIT_NOT_FOUND)
     })
     child.on('close', resolve)
