@@ -1,14 +1,9 @@
-import { type ReactNode, useId, useState } from 'react'
-import { createPortal } from 'react-dom'
+import { useId, useState } from 'react'
 import { getKeptModelEdits } from '#renderer/components/settings/model/kept-model-edits.ts'
 import { useUnsavedChanges } from '#renderer/components/UnsavedChangesProvider/use-unsaved-changes.ts'
 import { CloseButton } from '#renderer/components/ui/CloseButton.tsx'
-import { useFocusTrap } from '#renderer/components/ui/use-focus-trap.ts'
-import {
-  useCommandHandler,
-  useShortcutContextValue,
-  useShortcutLayer,
-} from '#renderer/shortcuts/use-shortcuts.ts'
+import { DialogFrame } from '#renderer/components/ui/Dialog.tsx'
+import { useCommandHandler, useShortcutContextValue } from '#renderer/shortcuts/use-shortcuts.ts'
 import { translate } from '#renderer/text/translate.ts'
 import { useLanguage } from '#renderer/text/use-language.ts'
 import { APP_VERSION } from '#shared/constants/app-info.ts'
@@ -51,6 +46,7 @@ export function SystemSettingsDialog({
   const [tab, setTab] = useState<SettingsTab>(() => (getKeptModelEdits() ? 'model' : 'quickstart'))
   const page = findPage(tab) ?? (pages[0] as SettingsPage)
   const update = useUpdateHint()
+  const titleId = useId()
 
   /** Answers false when the user stays with what isn't saved. */
   const showPage = async (next: SettingsPage): Promise<boolean> => {
@@ -84,73 +80,32 @@ export function SystemSettingsDialog({
     execute: () => open({ tab: 'mcp' }),
     enabled: () => findPage('mcp') !== undefined,
   })
-  useShortcutLayer(isOpen, {
-    id: SETTINGS_LAYER_ID,
-    type: 'modal',
-    scope: 'modal',
-    blocksLowerScopes: true,
-    dismiss: () => void close(),
-  })
 
   if (!isOpen) return null
   return (
-    <SettingsFrame
-      onClose={close}
-      navigation={
-        <>
-          {pages.map((item) => (
-            <SettingsNavItem
-              key={item.tab}
-              page={item}
-              isCurrent={item === page}
-              pendingCount={item.tab === 'connectors' ? pendingPairingCount : 0}
-              hasNews={item.tab === 'version' && update.isNew}
-              onSelect={() => void showPage(item)}
-            />
-          ))}
-          <footer>
-            <span className="meta num">v{APP_VERSION}</span>
-            <UpdateButton hint={update} onDownload={download} />
-            <LanguageToggle />
-          </footer>
-        </>
-      }
-    >
-      {page.render({ activeTabId })}
-    </SettingsFrame>
-  )
-}
-
-interface SettingsFrameProps {
-  navigation: ReactNode
-  onClose: () => void
-  children: ReactNode
-}
-
-/** Holds the focus as long as it is shown. */
-function SettingsFrame({ navigation, onClose, children }: SettingsFrameProps) {
-  const titleId = useId()
-  const trap = useFocusTrap<HTMLDivElement>()
-  return createPortal(
-    <div className="scrim">
-      <div
-        {...trap}
-        role="dialog"
-        aria-modal="true"
-        aria-labelledby={titleId}
-        className="dialog system-settings"
-        data-shortcut-scope="modal"
-      >
-        <nav aria-labelledby={titleId}>
-          <h1 id={titleId}>{translate('settings.title')}</h1>
-          {navigation}
-        </nav>
-        <div className="page">
-          <CloseButton onClick={onClose} />
-          {children}
-        </div>
+    <DialogFrame layerId={SETTINGS_LAYER_ID} nameId={titleId} className="system-settings" onClose={close}>
+      <nav aria-labelledby={titleId}>
+        <h1 id={titleId}>{translate('settings.title')}</h1>
+        {pages.map((item) => (
+          <SettingsNavItem
+            key={item.tab}
+            page={item}
+            isCurrent={item === page}
+            pendingCount={item.tab === 'connectors' ? pendingPairingCount : 0}
+            hasNews={item.tab === 'version' && update.isNew}
+            onSelect={() => void showPage(item)}
+          />
+        ))}
+        <footer>
+          <span className="meta num">v{APP_VERSION}</span>
+          <UpdateButton hint={update} onDownload={download} />
+          <LanguageToggle />
+        </footer>
+      </nav>
+      <div className="page">
+        <CloseButton onClick={close} />
+        {page.render({ activeTabId })}
       </div>
-    </div>,
-    document.body,
+    </DialogFrame>
   )
 }

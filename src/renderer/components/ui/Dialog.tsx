@@ -5,32 +5,30 @@ import { useShortcutLayer } from '#renderer/shortcuts/use-shortcuts.ts'
 import { CloseButton } from './CloseButton.tsx'
 import { useFocusTrap } from './use-focus-trap.ts'
 
-interface DialogProps {
+interface DialogFrameProps {
   /** Names the dialog among the things that Escape closes. */
   layerId: string
   layerType?: ShortcutLayer['type']
-  title?: ReactNode
+  /** The id of the element with the dialog's name. */
+  nameId: string
   /** Absent when only the dialog's own buttons close it. */
   onClose?: () => void
   children: ReactNode
-  footer?: ReactNode
   className?: string
   /** For a width or height of its own. */
   style?: CSSProperties
 }
 
-/** A decision or a form above the whole page. It holds the focus while it is open. */
-export function Dialog({
+/** What every dialog is, whatever it holds: above the whole page, with the focus while it is open. */
+export function DialogFrame({
   layerId,
   layerType = 'modal',
-  title,
+  nameId,
   onClose,
   children,
-  footer,
   className = '',
   style,
-}: DialogProps) {
-  const nameId = useId()
+}: DialogFrameProps) {
   const trap = useFocusTrap<HTMLDivElement>()
   useShortcutLayer(true, {
     id: layerId,
@@ -50,20 +48,36 @@ export function Dialog({
         style={style}
         data-shortcut-scope="modal"
       >
-        {(title || onClose) && (
-          <header>
-            <h2 id={title ? nameId : undefined} className="grow">
-              {title}
-            </h2>
-            {onClose && <CloseButton onClick={onClose} />}
-          </header>
-        )}
-        <div className="body" id={title ? undefined : nameId}>
-          {children}
-        </div>
-        {footer && <footer>{footer}</footer>}
+        {children}
       </div>
     </div>,
     document.body,
+  )
+}
+
+interface DialogProps extends Omit<DialogFrameProps, 'nameId'> {
+  title?: ReactNode
+  footer?: ReactNode
+}
+
+/** A decision or a form. */
+export function Dialog({ title, footer, children, ...frame }: DialogProps) {
+  const nameId = useId()
+  const { onClose } = frame
+  return (
+    <DialogFrame {...frame} nameId={nameId}>
+      {(title || onClose) && (
+        <header>
+          <h2 id={title ? nameId : undefined} className="grow">
+            {title}
+          </h2>
+          {onClose && <CloseButton onClick={onClose} />}
+        </header>
+      )}
+      <div className="body" id={title ? undefined : nameId}>
+        {children}
+      </div>
+      {footer && <footer>{footer}</footer>}
+    </DialogFrame>
   )
 }
