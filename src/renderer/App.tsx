@@ -1,4 +1,4 @@
-import { useEffect, useState, useSyncExternalStore } from 'react'
+import { useCallback, useEffect, useState, useSyncExternalStore } from 'react'
 import { ApiClient } from './client/api-client.ts'
 import { ChatWindow } from './components/ChatWindow/ChatWindow.tsx'
 import { useConfirm } from './components/ConfirmDialog/use-confirm.ts'
@@ -19,6 +19,8 @@ export function App() {
   const confirm = useConfirm()
   const commands = useCommandExecutor()
   const [areSettingsOpen, setAreSettingsOpen] = useState(() => getKeptModelEdits() !== undefined)
+  const openSettings = useCallback(() => setAreSettingsOpen(true), [])
+  const closeSettings = useCallback(() => setAreSettingsOpen(false), [])
   const [{ store, tabs, frames, actions, stopGeneration }] = useState(() =>
     createWorkbench(confirm, commands),
   )
@@ -54,8 +56,8 @@ export function App() {
       />
       <SystemSettings
         isOpen={areSettingsOpen}
-        onOpen={() => setAreSettingsOpen(true)}
-        onClose={() => setAreSettingsOpen(false)}
+        onOpen={openSettings}
+        onClose={closeSettings}
         activeTabId={activeTabId}
         pendingPairingCount={pendingPairingCount}
       />
