@@ -35,7 +35,9 @@ export function createWebSocket(): WebSocket | undefined {
   const isCurrent = () => socket === opened
 
   opened.onopen = () => {
-    if (isCurrent()) void subscribeAllTabs(isCurrent)
+    if (!isCurrent()) return
+    attempts = 0
+    void subscribeAllTabs(opened)
   }
   opened.onmessage = ({ data }) => {
     if (isCurrent()) receive(data)
@@ -85,14 +87,13 @@ function sendSubscription(tabId: string): void {
   socket.send(JSON.stringify({ type: 'subscribe', tabId }))
 }
 
-async function subscribeAllTabs(isCurrent: () => boolean): Promise<void> {
-  attempts = 0
+async function subscribeAllTabs(opened: WebSocket): Promise<void> {
   console.log('[WebSocket] 连接已建立，订阅所有 Tab')
   subscribedTabIds.add('default')
   sendSubscription('default')
   try {
     const tabs = await HttpApiClient.getTabs()
-    if (!isCurrent() || socket?.readyState !== WebSocket.OPEN) {
+    if (socket !== opened || opened.readyState !== WebSocket.OPEN) {
       console.log('[WebSocket] 拉取 Tab 后连接已关闭，跳过本轮订阅')
       return
     }
@@ -125,6 +126,8 @@ function scheduleReconnect(reason: string): void {
   console.log(`[WebSocket] ${reason}，${delay}ms 后重连`)
   reconnectTimer = setTimeout(() => {
     reconnectTimer = undefined
-    createWebSocket()
+    // Only the subscriptions are missing when it is still open.
+    if (socket?.readyState === WebSocket.OPEN) void subscribeAllTabs(socket)
+    else createWebSocket()
   }, delay)
 }

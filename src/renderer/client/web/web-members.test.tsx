@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest'
 import { ApiClient } from '#renderer/client/api-client.ts'
 import type { ModelConfig } from '#types/config.ts'
 
@@ -79,22 +79,38 @@ it('edits the settings document as a whole', async () => {
   })
 })
 
-it('waits longer with each lost connection, and not at all after the login was used elsewhere', () => {
-  vi.useFakeTimers()
-  vi.spyOn(console, 'log').mockImplementation(() => {})
-  const sockets: FakeSocket[] = []
-  class FakeSocket {
-    static readonly OPEN = 1
-    readyState = 0
-    onclose?: (event: { code: number }) => void
-    readonly address: string
-    constructor(address: string) {
-      this.address = address
-      sockets.push(this)
-    }
-    close() {}
+class FakeSocket {
+  static readonly OPEN = 1
+  static opened: FakeSocket[] = []
+  readyState = 0
+  readonly sent: string[] = []
+  onopen?: () => void
+  onclose?: (event: { code: number }) => void
+  readonly address: string
+  constructor(address: string) {
+    this.address = address
+    FakeSocket.opened.push(this)
   }
+  send(text: string) {
+    this.sent.push(JSON.parse(text).tabId)
+  }
+  close() {}
+}
+
+function playSockets(): FakeSocket[] {
+  vi.useFakeTimers()
+  for (const level of ['log', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
   vi.stubGlobal('WebSocket', FakeSocket)
+  FakeSocket.opened = []
+  onTestFinished(() => {
+    ApiClient.logout()
+    vi.useRealTimers()
+  })
+  return FakeSocket.opened
+}
+
+it('waits longer with each lost connection, and not at all after the login was used elsewhere', () => {
+  const sockets = playSockets()
   ApiClient.createWebSocket()
   expect(sockets[0]?.address).toBe('wss://host.example/app/ws?token=secret')
   expect(ApiClient.createWebSocket()).toBe(sockets[0])
@@ -109,8 +125,21 @@ it('waits longer with each lost connection, and not at all after the login was u
   sockets.at(-1)?.onclose?.({ code: 4001 })
   vi.advanceTimersByTime(60_000)
   expect(sockets).toHaveLength(7)
-  ApiClient.logout()
-  vi.useRealTimers()
+})
+
+it('asks again for the tabs to follow when they could not be read', async () => {
+  const sockets = playSockets()
+  answer = { status: 500, body: {} }
+  ApiClient.createWebSocket()
+  const [socket] = sockets as [FakeSocket]
+  socket.readyState = FakeSocket.OPEN
+  socket.onopen?.()
+  await vi.advanceTimersByTimeAsync(999)
+  expect(socket.sent).toEqual(['default'])
+  answer = { body: { tabs: [{ id: 'x' }] } }
+  await vi.advanceTimersByTimeAsync(1)
+  expect(socket.sent).toContain('x')
+  expect(sockets).toHaveLength(1)
 })
 
 it('shows the guide of the Agent API that came with the last look', async () => {

@@ -32,7 +32,7 @@ const onEvent = (type: string) => (listener: (message: never) => void) =>
   registerWebEvent(type, listener as (message: unknown) => void)
 const neverHappens = () => () => {}
 
-/** The members of the client for a page in a browser. */
+/** The members of the client for a page in a browser. The web service that will serve it isn't built yet. */
 export const webMembers: Members = {
   ...webRoutes,
   ...workspaceMembers,
