@@ -8,7 +8,7 @@ import {
 } from '#shared/agent-api/agent-groups.ts'
 import { MAIN_TAB_ID, MAX_WORK_PROMPT_LENGTH } from '#shared/constants/agents.ts'
 import type { AgentTab } from '#types/agent-tab.ts'
-import { createApiAgent, isApiCreated } from './created-agents.ts'
+import { createApiAgent, findAgent, findOrCreateAgent, isApiCreated } from './created-agents.ts'
 import { AgentApiError } from './errors.ts'
 import { readTrimmed } from './messages/message-request.ts'
 import { log, type RequestLogContext } from './request-log.ts'
@@ -43,7 +43,7 @@ export async function handleCreateAgentApiTab(
   const workPrompt = readWorkPrompt(fields.workPrompt)
   const workspace = readTrimmed(fields.workspace) || null
   const settings = { workspaceDirs: workspace ? [workspace] : null, boundFolder: workspace }
-  const { tab, group } = await createApiAgent(
+  const { id, title, group } = await createApiAgent(
     service,
     readTrimmed(fields.agentName),
     readTrimmed(fields.groupName),
@@ -51,11 +51,11 @@ export async function handleCreateAgentApiTab(
   )
   log(
     context,
-    `✅ created agentId=${tab.id} promptLength=${workPrompt?.length ?? 0} workspace=${workspace ?? 'default'}`,
+    `✅ created agentId=${id} promptLength=${workPrompt?.length ?? 0} workspace=${workspace ?? 'default'}`,
   )
   return {
-    agentId: tab.id,
-    agentName: tab.title,
+    agentId: id,
+    agentName: title,
     created: true,
     apiCreated: true,
     createdBy: 'agent-api',
@@ -75,25 +75,22 @@ export async function handleWorkPromptRequest(
   const fields = Object(body) as Record<string, unknown>
   const agentName = readTrimmed(fields.agentName)
   const agentId = readTrimmed(fields.agentId)
-  const existing = service
-    .getAllTabs()
-    .find(({ id, title }) => (agentName ? title === agentName : id === agentId))
-  if (!existing && !agentName) throw new AgentApiError('AGENT_NOT_FOUND', `未找到 agentId: ${agentId || '-'}`)
-  const { tab, group } = existing
-    ? { tab: existing, group: undefined }
-    : await createApiAgent(service, agentName, readTrimmed(fields.groupName))
-  if (!isApiCreated(tab.id)) {
+  const agent = agentName
+    ? await findOrCreateAgent(service, agentName, readTrimmed(fields.groupName))
+    : findAgent(service, 'id', agentId)
+  if (!agent) throw new AgentApiError('AGENT_NOT_FOUND', `未找到 agentId: ${agentId || '-'}`)
+  const { id, title, created, group } = agent
+  if (!isApiCreated(id)) {
     throw new AgentApiError('WORK_PROMPT_FORBIDDEN', '只能给 Agent API 创建的智能体设置工作提示词')
   }
 
   const workPrompt = readWorkPrompt(fields.workPrompt)
-  updateTabWorkPrompt(SystemConfigStore.getInstance().getDb(), tab.id, workPrompt)
-  service.invalidateSessionSystemPrompt(tab.id)
-  const created = !existing
-  log(context, `✅ updated agentId=${tab.id} created=${created} length=${workPrompt?.length ?? 0}`)
+  updateTabWorkPrompt(SystemConfigStore.getInstance().getDb(), id, workPrompt)
+  service.invalidateSessionSystemPrompt(id)
+  log(context, `✅ updated agentId=${id} created=${created} length=${workPrompt?.length ?? 0}`)
   return {
-    agentId: tab.id,
-    agentName: tab.title,
+    agentId: id,
+    agentName: title,
     created,
     apiCreated: true,
     createdBy: 'agent-api',
@@ -149,9 +146,9 @@ export async function handleStopAgent(body: unknown, context: RequestLogContext,
   const fields = Object(body) as Record<string, unknown>
   const agentName = readTrimmed(fields.agentName)
   const agentId = readTrimmed(fields.agentId)
-  const agent = service
-    .getAllTabs()
-    .find(({ id, title }) => (agentName ? title === agentName : id === (agentId || MAIN_TAB_ID)))
+  const agent = agentName
+    ? findAgent(service, 'title', agentName)
+    : findAgent(service, 'id', agentId || MAIN_TAB_ID)
   if (!agent) {
     throw new AgentApiError('AGENT_NOT_FOUND', `智能体不存在: ${agentName || agentId || MAIN_TAB_ID}`)
   }

@@ -1,4 +1,9 @@
-import { createApiAgent, type GroupPlace, isApiCreated } from '#main/agent-api/created-agents.ts'
+import {
+  findAgent,
+  findOrCreateAgent,
+  isApiCreated,
+  type TargetAgent,
+} from '#main/agent-api/created-agents.ts'
 import { AgentApiError } from '#main/agent-api/errors.ts'
 import type { AgentApiHost } from '#main/agent-api/host.ts'
 import { log, type RequestLogContext } from '#main/agent-api/request-log.ts'
@@ -12,13 +17,6 @@ import { addAttachments, extractOutputFiles } from './message-files.ts'
 import { type MessageRequest, readMessageRequest } from './message-request.ts'
 import { collectReply, createTimeoutError, describeAgentError, readTimeout } from './reply.ts'
 import type { RequestEventHandler } from './request-stream.ts'
-
-interface TargetAgent {
-  id: string
-  title: string
-  created: boolean
-  group: GroupPlace | undefined
-}
 
 /** Answers the reply, or, for a caller who doesn't wait, that the message was handed over. */
 export async function handleAgentApiMessage(
@@ -88,22 +86,10 @@ function logRequest(request: MessageRequest, context: RequestLogContext, mode: s
   log(context, `mode=${mode} agentId=${agentId} agentName=${agentName} msgLen=${message.length}`)
 }
 
-async function resolveAgent(host: AgentApiHost, request: MessageRequest): Promise<TargetAgent> {
+async function resolveAgent({ service }: AgentApiHost, request: MessageRequest): Promise<TargetAgent> {
   const { agentName, agentId, groupName } = request
-  const findAgent = (field: 'id' | 'title', value: string): TargetAgent | undefined => {
-    const tab = host.service.getAllTabs().find((candidate) => candidate[field] === value)
-    return tab && { id: tab.id, title: tab.title, created: false, group: undefined }
-  }
-  if (agentName && agentName !== 'main') {
-    // One after the other, so that two first messages for one name make one agent.
-    return inTurn(`agent-api-name:${agentName}`, async () => {
-      const existing = findAgent('title', agentName)
-      if (existing) return existing
-      const { tab, group } = await createApiAgent(host.service, agentName, groupName)
-      return { id: tab.id, title: tab.title, created: true, group }
-    })
-  }
-  const agent = findAgent('id', agentId || MAIN_TAB_ID)
+  if (agentName && agentName !== 'main') return findOrCreateAgent(service, agentName, groupName)
+  const agent = findAgent(service, 'id', agentId || MAIN_TAB_ID)
   if (agent) return agent
   throw agentId
     ? new AgentApiError('AGENT_NOT_FOUND', `未找到 agentId: ${agentId}`)
