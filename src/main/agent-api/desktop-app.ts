@@ -29,7 +29,6 @@ export function createDesktopApp(
     '/v1',
     createAgentApiRouter({
       service: new GatewayService(gateway),
-      events: gateway,
       streams,
       tools: createSystemDirectToolExecutor(),
       getBaseUrl: () => baseUrl,

@@ -1,12 +1,11 @@
 import type { Request } from 'express'
 import type { GatewayService } from '#main/gateway-service/gateway-service.ts'
 import type { SystemDirectToolExecutor } from '#main/tools/direct-tool-executor.ts'
-import type { AgentApiRequestStreamManager, AgentEventSource } from './messages/request-stream.ts'
+import type { AgentApiRequestStreamManager } from './messages/request-stream.ts'
 
 /** What the Agent API needs of the program that serves it. */
 export interface AgentApiHost {
   service: GatewayService
-  events: AgentEventSource
   streams: AgentApiRequestStreamManager
   tools: SystemDirectToolExecutor
   /** How callers reach the service, without a slash at the end. */

@@ -25,6 +25,8 @@ export interface SendMessageOptions {
   attachmentPaths?: string[]
   /** Called once, when the message has been admitted; its outcome comes by events. */
   onAccepted?: () => void
+  /** Called instead when the message isn't admitted, with the reason that the user is told. */
+  onRefused?: (reason: string) => void
   /** Called whenever a try at the answer begins, with the `messageId` of all that is told of it. */
   onAnswer?: (messageId: string) => void
 }

@@ -395,9 +395,10 @@ describe('failures', () => {
     await using _server = server
     await using gateway = await startHostedGateway(() => quota)
     saveModel(`${gateway.origin}/gpt/v1`)
-    const onAccepted = vi.fn()
+    const [onAccepted, onRefused] = [vi.fn(), vi.fn()]
     const handler = new GatewayMessageHandler(host, gateway.origin)
-    await handler.handleSendMessage('1', 'tab-1', { displayContent: '1', onAccepted })
+    await handler.handleSendMessage('1', 'tab-1', { displayContent: '1', onAccepted, onRefused })
+    expect(onRefused).toHaveBeenCalledWith(refusal)
     expect(errors()).toEqual([refusal])
     expect(getEvents()).toEqual([])
     expect(await getSaved()).toEqual([])

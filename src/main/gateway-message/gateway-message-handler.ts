@@ -85,7 +85,9 @@ export class GatewayMessageHandler {
     const quota = await checkModelQuota(runtime, this.#gatewayOrigin)
     if (quota.status !== 'allowed') {
       const isDenied = quota.status === 'denied'
-      this.sendError(isDenied ? quota.message : `服务器配额查询失败，请稍后重试：${quota.error}`, tabId)
+      const reason = isDenied ? quota.message : `服务器配额查询失败，请稍后重试：${quota.error}`
+      this.sendError(reason, tabId)
+      options.onRefused?.(reason)
       return undefined
     }
     options.onAccepted?.()

@@ -1,18 +1,32 @@
 import type { Response } from 'express'
+import type { AgentApiError } from '#main/agent-api/errors.ts'
+import { createTimeoutError } from './reply.ts'
 
 const KEEP_ALIVE_INTERVAL = 15_000
 
 /** In bytes. The system takes some more. */
 const MAX_UNREAD = 1024 * 1024
 
+interface EventStreamOptions {
+  /** In milliseconds. */
+  limit: number
+  /** The event that tells a failure. */
+  describeFailure(failure: AgentApiError): object
+  /** Also called when the client leaves. */
+  onEnd(): void
+}
+
 /** An answer as server-sent events. Once it is open, failures are events too. */
 export class EventStream {
   readonly #response: Response
+  readonly #options: EventStreamOptions
   readonly #keepAlive: NodeJS.Timeout
+  readonly #limit: NodeJS.Timeout
   #isOpen = true
 
-  constructor(response: Response, onClientGone: () => void) {
+  constructor(response: Response, options: EventStreamOptions) {
     this.#response = response
+    this.#options = options
     response.status(200).set({
       'Content-Type': 'text/event-stream; charset=utf-8',
       'Cache-Control': 'no-cache, no-transform',
@@ -21,9 +35,8 @@ export class EventStream {
     })
     response.flushHeaders()
     this.#keepAlive = setInterval(() => response.write(': keep-alive\n\n'), KEEP_ALIVE_INTERVAL)
-    response.once('close', () => {
-      if (this.#close()) onClientGone()
-    })
+    this.#limit = setTimeout(() => this.fail(createTimeoutError(options.limit)), options.limit)
+    response.once('close', () => this.#close())
   }
 
   /** The client reads more slowly than events come, or not at all. */
@@ -42,10 +55,16 @@ export class EventStream {
     if (this.#close()) this.#response.end('data: [DONE]\n\n')
   }
 
+  fail(failure: AgentApiError): void {
+    this.end(this.#options.describeFailure(failure))
+  }
+
   #close(): boolean {
-    const wasOpen = this.#isOpen
+    if (!this.#isOpen) return false
     this.#isOpen = false
     clearInterval(this.#keepAlive)
-    return wasOpen
+    clearTimeout(this.#limit)
+    this.#options.onEnd()
+    return true
   }
 }

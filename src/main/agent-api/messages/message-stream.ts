@@ -1,11 +1,11 @@
 import type { Response } from 'express'
-import { type AgentApiError, toAgentApiError } from '#main/agent-api/errors.ts'
+import { toAgentApiError } from '#main/agent-api/errors.ts'
 import type { AgentApiHost } from '#main/agent-api/host.ts'
 import type { RequestLogContext } from '#main/agent-api/request-log.ts'
 import { EventStream } from './event-stream.ts'
 import { sendFollowedMessage } from './message.ts'
 import { readMessageRequest } from './message-request.ts'
-import { createTimeoutError, describeAgentError, readTimeout } from './reply.ts'
+import { readTimeout } from './reply.ts'
 
 /** Answers with everything that happens in the message's run. */
 export async function handleNativeMessageStream(
@@ -16,18 +16,16 @@ export async function handleNativeMessageStream(
 ): Promise<void> {
   const { reqId: requestId } = context
   const request = readMessageRequest(body)
-  const limit = readTimeout(request.timeout, 1000)
-  const stop = () => {
-    clearTimeout(timer)
-    host.streams.cancelRequest(requestId)
-  }
-  const stream = new EventStream(response, stop)
-  const fail = ({ code, message }: Pick<AgentApiError, 'code' | 'message'>) => {
-    stop()
-    stream.end({ type: 'message:error', requestId, errorCode: code, error: message })
-  }
-  const timer = setTimeout(() => fail(createTimeoutError(limit)), limit)
-
+  const stream = new EventStream(response, {
+    limit: readTimeout(request.timeout, 1000),
+    describeFailure: ({ code, message }) => ({
+      type: 'message:error',
+      requestId,
+      errorCode: code,
+      error: message,
+    }),
+    onEnd: () => host.streams.cancelRequest(requestId),
+  })
   try {
     await sendFollowedMessage(
       request,
@@ -35,16 +33,13 @@ export async function handleNativeMessageStream(
       host,
       (event) => {
         if (event.type === 'message:error') {
-          fail({ code: 'AGENT_ERROR', message: describeAgentError(event) })
+          stream.fail(event.failure)
           return
         }
         // Each update holds all steps so far, as the end does: in a long run, those that wait would fill the memory.
         if (event.type === 'execution-step:update' && stream.isBehind) return
         stream.send({ ...event, requestId, streamRequestId: requestId })
-        if (event.type === 'message:stream' && event.done) {
-          stop()
-          stream.end()
-        }
+        if (event.type === 'message:stream' && event.done) stream.end()
       },
       ({ id: agentId, title: agentName }) =>
         stream.send({
@@ -57,6 +52,6 @@ export async function handleNativeMessageStream(
         }),
     )
   } catch (error) {
-    fail(toAgentApiError(error, 'AGENT_ERROR'))
+    stream.fail(toAgentApiError(error, 'AGENT_ERROR'))
   }
 }

@@ -202,11 +202,12 @@ test('who does not wait tells the agent how to call back', async () => {
 
 test('a refusal reaches the caller, though the message has no run', async () => {
   await using api = await startAgentApi()
-  vi.spyOn(api.gateway, 'handleSendMessage').mockImplementation(async () => {
-    api.gateway.emit('message_error', { error: 'Nothing left', sessionId: 'default' })
-  })
-  expect(await api.post('message', { message: 'Hi' })).toMatchObject({
-    errorCode: 'AGENT_ERROR',
-    error: 'Nothing left',
-  })
+  vi.spyOn(api.gateway, 'handleSendMessage').mockImplementation(async (_content, _tabId, options) =>
+    options?.onRefused?.('Nothing left'),
+  )
+  const refusal = { errorCode: 'AGENT_ERROR', error: 'Nothing left' }
+  const later = { waitReply: false, callbackUrl: 'http://127.0.0.1:1/', callbackReadme: 'POST it' }
+  expect(await api.post('message', { message: 'Hi' })).toMatchObject(refusal)
+  expect(await api.post('message', { message: 'Hi', ...later })).toMatchObject(refusal)
+  expect((await api.stream({ message: 'Hi' })).at(-1)).toMatchObject(refusal)
 })

@@ -10,12 +10,11 @@ import { log, type RequestLogContext } from '#main/agent-api/request-log.ts'
 import { inTurn } from '#main/base/in-turn.ts'
 import { MAIN_TAB_ID } from '#shared/constants/agents.ts'
 import { stripAgentMarkers } from '#shared/utils/agent-markers.ts'
-import type { StreamError } from '#types/stream-event.ts'
 import { type AppliedAgentOptions, applyAgentApiTabOptions } from './agent-options.ts'
 import { readCallback } from './callback.ts'
 import { addAttachments, extractOutputFiles } from './message-files.ts'
 import { type MessageRequest, readMessageRequest } from './message-request.ts'
-import { collectReply, createTimeoutError, describeAgentError, readTimeout } from './reply.ts'
+import { collectReply, createTimeoutError, readTimeout } from './reply.ts'
 import type { RequestEventHandler } from './request-stream.ts'
 
 /** Answers the reply, or, for a caller who doesn't wait, that the message was handed over. */
@@ -110,19 +109,22 @@ function dispatch(
   })
 }
 
-function handOver(
+async function handOver(
   { service, streams }: AgentApiHost,
   { reqId }: RequestLogContext,
   agent: TargetAgent,
   content: string,
   displayContent: string,
-  onAccepted?: () => void,
 ): Promise<void> {
-  return service.handleSendMessage(agent.id, content, undefined, displayContent, {
+  let refusal: string | undefined
+  await service.handleSendMessage(agent.id, content, undefined, displayContent, {
     mcpSource: 'agent-api',
-    onAccepted,
+    onRefused: (reason) => {
+      refusal = reason
+    },
     onAnswer: (answerId) => streams.bindAnswer(reqId, answerId),
   })
+  if (refusal !== undefined) throw new AgentApiError('AGENT_ERROR', refusal)
 }
 
 async function waitForReply(
@@ -135,25 +137,17 @@ async function waitForReply(
   const { promise, take, fail } = collectReply()
   const limit = readTimeout(request.timeout)
   let timer: NodeJS.Timeout | undefined
-  // A refused message has no answer whose events could tell it.
-  const takeRefusal = (error: StreamError) => {
-    if (error.sessionId !== agent.id || error.messageId) return
-    fail(new AgentApiError('AGENT_ERROR', describeAgentError(error)))
-  }
-  const stopListening = () => host.events.off('message_error', takeRefusal)
   try {
     const dispatched = dispatch(host, agent, request, async () => {
       timer = setTimeout(() => fail(createTimeoutError(limit)), limit)
       host.streams.registerRequestHandler(agent.id, context.reqId, take)
-      host.events.on('message_error', takeRefusal)
-      await handOver(host, context, agent, message, message, stopListening)
+      await handOver(host, context, agent, message, message)
     })
     // Whoever has waited long enough doesn't wait for the end of the run.
     const [reply, agentOptions] = await Promise.all([promise, dispatched])
     return { reply, agentOptions }
   } finally {
     clearTimeout(timer)
-    stopListening()
     host.streams.cancelRequest(context.reqId)
   }
 }

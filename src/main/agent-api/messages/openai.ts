@@ -7,7 +7,7 @@ import { sendFollowedMessage } from './message.ts'
 import { extractOutputFiles } from './message-files.ts'
 import { type MessageRequest, readMessageRequest } from './message-request.ts'
 import { type OpenAIRequest, OpenAIRequestError, validateOpenAIRequest } from './openai-request.ts'
-import { collectReply, createTimeoutError, describeAgentError, readTimeout } from './reply.ts'
+import { collectReply, createTimeoutError, readTimeout } from './reply.ts'
 
 /** Lets clients of OpenAI's chat completions drive an agent. They see its text, not its tools. */
 export async function handleOpenAIChatCompletion(
@@ -124,12 +124,13 @@ async function handleStream(
   context: RequestLogContext,
   host: AgentApiHost,
 ): Promise<void> {
-  const limit = readTimeout(request.korvane.timeout, 1000)
-  const stop = () => {
-    clearTimeout(timer)
-    host.streams.cancelRequest(context.reqId)
-  }
-  const stream = new EventStream(response, stop)
+  const stream = new EventStream(response, {
+    limit: readTimeout(request.korvane.timeout, 1000),
+    describeFailure: ({ message }) => ({
+      error: { message, type: 'server_error', param: null, code: 'AGENT_ERROR' },
+    }),
+    onEnd: () => host.streams.cancelRequest(context.reqId),
+  })
   const facts = { id: createCompletionId(context), object: 'chat.completion.chunk', created: getSeconds() }
   let { model } = request
   const createChunk = (delta: object, finishReason: 'stop' | null = null) => ({
@@ -137,26 +138,19 @@ async function handleStream(
     model,
     choices: [{ index: 0, delta, finish_reason: finishReason }],
   })
-  const fail = (message: string) => {
-    stop()
-    stream.end({ error: { message, type: 'server_error', param: null, code: 'AGENT_ERROR' } })
-  }
-  const timer = setTimeout(() => fail(createTimeoutError(limit).message), limit)
 
   stream.send(createChunk({ role: 'assistant' }))
   try {
     const { agentOptions } = await sendFollowedMessage(toNativeRequest(request), context, host, (event) => {
-      if (event.type === 'message:error') fail(describeAgentError(event))
+      if (event.type === 'message:error') stream.fail(event.failure)
       if (event.type !== 'message:stream') return
       if (event.content) stream.send(createChunk({ content: event.content }))
-      if (!event.done) return
-      stop()
-      stream.end(createChunk({}, 'stop'))
+      if (event.done) stream.end(createChunk({}, 'stop'))
     })
     model = agentOptions?.model?.selectedName ?? model
   } catch (error) {
-    const { message } = toAgentApiError(error, 'AGENT_ERROR')
-    log(context, `❌ OpenAI handler - ${message}`)
-    fail(message)
+    const failure = toAgentApiError(error, 'AGENT_ERROR')
+    log(context, `❌ OpenAI handler - ${failure.message}`)
+    stream.fail(failure)
   }
 }

@@ -19,7 +19,7 @@ export function collectReply() {
   promise.catch(() => {})
   const reply: Reply = { content: '' }
   const take = (event: RequestEvent) => {
-    if (event.type === 'message:error') reject(new AgentApiError('AGENT_ERROR', describeAgentError(event)))
+    if (event.type === 'message:error') reject(event.failure)
     if (event.type !== 'message:stream') return
     reply.messageId = event.messageId
     reply.content += event.content
@@ -27,10 +27,6 @@ export function collectReply() {
     if (event.done) resolve(reply)
   }
   return { promise, take, fail: reject }
-}
-
-export function describeAgentError({ error }: { error: string }): string {
-  return error || 'Agent 执行出错'
 }
 
 /** In milliseconds. */

@@ -1,16 +1,17 @@
+import { AgentApiError } from '#main/agent-api/errors.ts'
 import type { Gateway } from '#main/base/gateway.ts'
 import { stripAgentMarkers } from '#shared/utils/agent-markers.ts'
 import { createLogger } from '#shared/utils/logger.ts'
 import { getTerminalTaskFailure } from '#shared/utils/terminal-failure.ts'
 import type { ExecutionStepUpdate, StreamError, StreamEvent } from '#types/stream-event.ts'
 
-export type AgentEventSource = Pick<Gateway, 'on' | 'off'>
+type AgentEventSource = Pick<Gateway, 'on' | 'off'>
 
 /** What happens in the run of a request's message. */
 export type RequestEvent =
   | ({ type: 'message:stream' } & StreamEvent)
   | ({ type: 'execution-step:update' } & ExecutionStepUpdate)
-  | ({ type: 'message:error' } & StreamError)
+  | { type: 'message:error'; failure: AgentApiError }
 
 export type RequestEventHandler = (event: RequestEvent) => void
 
@@ -64,10 +65,7 @@ export class AgentApiRequestStreamManager {
     this.#events.off('message_stream', this.#routeMessage)
     this.#events.off('execution_step_update', this.#routeSteps)
     this.#events.off('message_error', this.#routeError)
-    const error = 'Korvane 流服务已关闭'
-    for (const request of this.#requests.values()) {
-      this.#finish(request, { type: 'message:error', error, sessionId: request.tabId })
-    }
+    for (const request of this.#requests.values()) this.#fail(request, 'Korvane 流服务已关闭')
   }
 
   readonly #routeMessage = (event: StreamEvent) => {
@@ -83,20 +81,26 @@ export class AgentApiRequestStreamManager {
     }
     // People read it in the text, programs don't.
     const error = getTerminalTaskFailure(request.answer)
-    this.#finish(request, error ? { type: 'message:error', error, sessionId: request.tabId } : routed)
+    if (error) this.#fail(request, error)
+    else this.#finish(request, routed)
   }
 
   readonly #routeSteps = (update: ExecutionStepUpdate) => {
     this.#findByAnswer(update.messageId)?.handle({ type: 'execution-step:update', ...update })
   }
 
-  readonly #routeError = (error: StreamError) => {
-    const request = error.messageId && this.#findByAnswer(error.messageId)
-    if (request) this.#finish(request, { type: 'message:error', ...error })
+  readonly #routeError = ({ messageId, error }: StreamError) => {
+    const request = messageId && this.#findByAnswer(messageId)
+    if (request) this.#fail(request, error)
   }
 
   #findByAnswer(answerId: string): StreamRequest | undefined {
     return [...this.#requests.values()].find((request) => request.answerId === answerId)
+  }
+
+  #fail(request: StreamRequest, error: string): void {
+    const failure = new AgentApiError('AGENT_ERROR', error || 'Agent 执行出错')
+    this.#finish(request, { type: 'message:error', failure })
   }
 
   #finish(request: StreamRequest, event: RequestEvent): void {
