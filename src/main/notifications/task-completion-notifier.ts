@@ -13,6 +13,7 @@ const TASK_COMPLETION_NOTIFICATION_MIN_DURATION_MS = 60_000
 
 export interface NotifierOptions {
   pageEvents: PageEvents
+  /** Without one, marks are still made. */
   window?: ShellWindow
   /** Absent where the desktop shows no notifications. */
   notify?: DesktopShell['notify']
@@ -41,12 +42,7 @@ export class TaskCompletionNotifier {
   #pendingOpenTabId: string | undefined
 
   constructor(options: NotifierOptions) {
-    this.#options = { ...options }
-  }
-
-  /** Without one, marks are still made. */
-  setWindow(window: ShellWindow | undefined): void {
-    this.#options.window = window
+    this.#options = options
   }
 
   get #window(): ShellWindow | undefined {

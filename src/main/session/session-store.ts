@@ -116,14 +116,9 @@ export class SessionStore {
     return first === undefined ? task() : this.withTabLock(first, () => this.withTabLocks(others, task))
   }
 
-  async #withHistory<T>(
-    tabId: string,
-    task: (folder: string, shards: Shard[], awaited: AbortSignal) => Promise<T>,
-  ): Promise<T> {
+  async #withHistory<T>(tabId: string, task: (folder: string, shards: Shard[]) => Promise<T>): Promise<T> {
     const paths = this.#getPaths(tabId)
-    return withFolderLock(paths.folder, async (awaited) =>
-      task(paths.folder, await openTabHistory(paths), awaited),
-    )
+    return withFolderLock(paths.folder, async () => task(paths.folder, await openTabHistory(paths)))
   }
 
   /** For what must not make a history anew that was removed meanwhile. */
