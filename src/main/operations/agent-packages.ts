@@ -94,5 +94,5 @@ async function restoreHistory(
   if (_sessionSourcePath) await histories.importSessionDirectory(tabId, _sessionSourcePath)
   else if (_historySourcePath) await histories.importHistoryFile(tabId, _historySourcePath)
   if (_turnCountSourcePath) await histories.importTurnCountFile(tabId, _turnCountSourcePath)
-  await gateway.getTabManager().loadTabHistory(tabId)
+  await gateway.getTabManager().loadTabHistory(tabId, true)
 }
