@@ -1,6 +1,5 @@
 import type { AgentLoop, AgentTool } from '#main/agent-loop/contract.ts'
 import { MessageHandler } from '#main/agent-runtime/answer/message-handler.ts'
-import { buildFastModePrompt } from '#main/agent-runtime/prompt/fast-mode-prompt.ts'
 import { SystemPromptState } from '#main/agent-runtime/prompt/system-prompt-state.ts'
 import { RuntimeTools } from '#main/agent-runtime/tools/runtime-tools.ts'
 import {
@@ -16,6 +15,7 @@ import {
 import type { McpInvocationSource } from '#main/base/gateway.ts'
 import { getGatewayInstance } from '#main/base/gateway-slot.ts'
 import type { ActiveModelConfig } from '#main/config/model.ts'
+import { buildFastModePrompt } from '#main/prompts/system-prompt.ts'
 import { executeDirectTool, summarizeTools, type ToolSummary } from '#main/tools/direct-tool.ts'
 import { getErrorMessage } from '#shared/utils/errors.ts'
 import { createLogger } from '#shared/utils/logger.ts'
