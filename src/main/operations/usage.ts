@@ -1,3 +1,4 @@
+import type { Database } from '#main/database/database.ts'
 import { SystemConfigStore } from '#main/database/system-config-store.ts'
 import {
   getImageUsage,
@@ -15,13 +16,7 @@ const NO_QUOTAS = { success: false, quota: null, quotas: [] }
 const openDatabase = () => SystemConfigStore.getInstance().getDb()
 
 export const usageOperations = {
-  'token-usage:get': answerFailure(
-    ({ startDate = '', endDate = '' }) => ({
-      success: true,
-      records: getTokenUsage(openDatabase(), startDate, endDate),
-    }),
-    { logText: '获取 Token 用量失败:', fields: { records: [] } },
-  ),
+  'token-usage:get': answerUsage(getTokenUsage, '获取 Token 用量失败:'),
   'token-usage:reset': answerFailure(
     ({ modelId = '' }) => {
       resetTokenUsage(openDatabase(), modelId)
@@ -29,20 +24,8 @@ export const usageOperations = {
     },
     { logText: '重置 Token 用量失败:' },
   ),
-  'image-usage:get': answerFailure(
-    ({ startDate = '', endDate = '' }) => ({
-      success: true,
-      records: getImageUsage(openDatabase(), startDate, endDate),
-    }),
-    { logText: '获取图片用量失败:', fields: { records: [] } },
-  ),
-  'video-usage:get': answerFailure(
-    ({ startDate = '', endDate = '' }) => ({
-      success: true,
-      records: getVideoUsage(openDatabase(), startDate, endDate),
-    }),
-    { logText: '获取视频用量失败:', fields: { records: [] } },
-  ),
+  'image-usage:get': answerUsage(getImageUsage, '获取图片用量失败:'),
+  'video-usage:get': answerUsage(getVideoUsage, '获取视频用量失败:'),
 
   // Those of images and videos come with the tools that use them up.
   'image-quota:get-status': () => NO_QUOTAS,
@@ -55,6 +38,18 @@ export const usageOperations = {
     return { success, quotas }
   },
 } satisfies Group
+
+function answerUsage<UsageRecord>(
+  read: (db: Database, startDate: string, endDate: string) => UsageRecord[],
+  logText: string,
+) {
+  return answerFailure(
+    ({ startDate = '', endDate = '' }: { startDate?: string; endDate?: string }) => {
+      return { success: true, records: read(openDatabase(), startDate, endDate) } as const
+    },
+    { logText, fields: { records: [] } },
+  )
+}
 
 function answerModelQuotas() {
   try {
