@@ -1,4 +1,4 @@
-import { type Dispatch, type SetStateAction, useEffect, useState } from 'react'
+import { type Dispatch, type SetStateAction, useEffect, useRef, useState } from 'react'
 import { ApiClient } from '#renderer/client/api-client.ts'
 import type { AgentTab } from '#renderer/state/agent-tab.ts'
 
@@ -15,21 +15,19 @@ export function useFastModes(tabs: AgentTab[]): [FastModes, Dispatch<SetStateAct
     [],
   )
 
-  const unknownIds = tabs.map(({ id }) => id).filter((id) => fastModes[id] === undefined)
-  const request = unknownIds.join(' ')
+  const askedIds = useRef(new Set<string>())
   useEffect(() => {
-    if (!request) return
-    let isWanted = true
+    const newIds = tabs.map(({ id }) => id).filter((id) => !askedIds.current.has(id))
+    if (newIds.length === 0) return
+    for (const id of newIds) askedIds.current.add(id)
     const ask = async (tabId: string): Promise<[string, boolean]> => {
       const result = await ApiClient.getTabFastMode(tabId).catch(() => undefined)
       return [tabId, result?.success === true && result.fastMode]
     }
-    Promise.all(request.split(' ').map(ask)).then((answers) => {
-      if (isWanted) setFastModes((known) => ({ ...Object.fromEntries(answers), ...known }))
-    }, console.error)
-    return () => {
-      isWanted = false
-    }
-  }, [request])
+    Promise.all(newIds.map(ask)).then(
+      (answers) => setFastModes((known) => ({ ...Object.fromEntries(answers), ...known })),
+      console.error,
+    )
+  }, [tabs])
   return [fastModes, setFastModes]
 }
