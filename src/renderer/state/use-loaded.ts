@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react'
-import { useLatest } from '#renderer/state/use-latest.ts'
+import { useLatest } from './use-latest.ts'
 
 /** What was loaded for a key, or nothing until it has come. Without a key nothing is loaded. */
 export function useLoaded<Value>(key: string | undefined, load: () => Promise<Value>): Value | undefined {

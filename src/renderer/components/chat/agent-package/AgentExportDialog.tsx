@@ -1,11 +1,11 @@
-import { useEffect, useState } from 'react'
-import { ApiClient } from '#renderer/client/api-client.ts'
-import type { InstalledSkill } from '#renderer/components/chat/dialogs/agent-dialog.ts'
+import { useState } from 'react'
+import { readBoundFolder, readInstalledSkills } from '#renderer/components/chat/dialogs/agent-dialog.ts'
 import { CheckRow } from '#renderer/components/chat/dialogs/CheckRow.tsx'
 import { SkillChoices } from '#renderer/components/chat/dialogs/SkillChoices.tsx'
 import { Dialog } from '#renderer/components/ui/Dialog.tsx'
 import { Field } from '#renderer/components/ui/Field.tsx'
 import { Notice } from '#renderer/components/ui/Notice.tsx'
+import { useLoaded } from '#renderer/state/use-loaded.ts'
 import { useLanguage } from '#renderer/text/use-language.ts'
 import { PackageProgress } from './PackageProgress.tsx'
 import type { ExportChoice } from './use-agent-export-import.ts'
@@ -65,8 +65,8 @@ export function AgentExportDialog({ tabId, isExporting, onExport, onStop, onClos
   const [included, setIncluded] = useState({ memory: false, history: false, project: false })
   const [password, setPassword] = useState('')
   const [chosen, setChosen] = useState<ReadonlySet<string>>(new Set())
-  const skills = useInstalledSkills()
-  const boundFolder = useBoundFolder(tabId)
+  const skills = useLoaded('skills', readInstalledSkills)
+  const boundFolder = useLoaded(tabId, () => readBoundFolder(tabId))
   const toggle = (part: keyof typeof included) => setIncluded((known) => ({ ...known, [part]: !known[part] }))
   const hasProject = included.project && boundFolder !== undefined
   const submit = () =>
@@ -139,27 +139,4 @@ export function AgentExportDialog({ tabId, isExporting, onExport, onStop, onClos
       </fieldset>
     </Dialog>
   )
-}
-
-/** Nothing while they are being asked for. */
-function useInstalledSkills(): InstalledSkill[] | undefined {
-  const [skills, setSkills] = useState<InstalledSkill[]>()
-  useEffect(() => {
-    ApiClient.skillManager({ action: 'list' }).then(
-      (answer) => setSkills((answer.success && (answer.skills as InstalledSkill[])) || []),
-      () => setSkills([]),
-    )
-  }, [])
-  return skills
-}
-
-function useBoundFolder(tabId: string): string | undefined {
-  const [folder, setFolder] = useState<string>()
-  useEffect(() => {
-    ApiClient.getTabBoundFolder(tabId).then(
-      (answer) => setFolder((answer.success && answer.boundFolder) || undefined),
-      () => setFolder(undefined),
-    )
-  }, [tabId])
-  return folder
 }

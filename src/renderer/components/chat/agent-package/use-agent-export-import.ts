@@ -6,6 +6,7 @@ import { downloadFile } from '#renderer/client/web/download-file.ts'
 import type { ChatWindowProps } from '#renderer/components/ChatWindow/chat-window-props.ts'
 import { useConfirm } from '#renderer/components/ConfirmDialog/use-confirm.ts'
 import { useLanguage } from '#renderer/text/use-language.ts'
+import { sleep } from '#shared/utils/waiting.ts'
 
 const TEXTS = {
   zh: {
@@ -96,7 +97,7 @@ export function useAgentExportImport({ tabs, onTabClick }: Pick<ChatWindowProps,
       if (!answer.success && isStopped.current) return
       if (!answer.success) throw new Error(answer.error || texts.importFailure)
       close()
-      await new Promise((resolve) => setTimeout(resolve, SWITCH_DELAY))
+      await sleep(SWITCH_DELAY)
       onTabClick(answer.tab.id)
       if (answer.skippedSkills.length > 0) {
         await tell(texts.imported, `${texts.skipped}\n${answer.skippedSkills.join(', ')}`)

@@ -61,16 +61,22 @@ function findConnectorGroup(tabId: string, tabs: readonly AgentTab[]): string[] 
 
 export async function readWorkPrompt(tabIds: string[]): Promise<WorkPromptRequest> {
   const [tabId = ''] = tabIds
-  const [prompt, folder] = await Promise.all([
+  const [prompt, boundFolder] = await Promise.all([
     read(ApiClient.getTabWorkPrompt(tabId)),
-    read(ApiClient.getTabBoundFolder(tabId)),
+    readBoundFolder(tabId),
   ])
   return {
     type: 'work-prompt',
     tabIds,
     workPrompt: prompt && (prompt.workPrompt ?? ''),
-    boundFolder: folder?.boundFolder ?? undefined,
+    boundFolder,
   }
+}
+
+/** The folder of the agent's project, if it has one. */
+export async function readBoundFolder(tabId: string): Promise<string | undefined> {
+  const answer = await read(ApiClient.getTabBoundFolder(tabId))
+  return answer?.boundFolder || undefined
 }
 
 export async function readWorkspaceDirs(tabIds: string[]): Promise<WorkspaceDirsRequest> {
@@ -88,16 +94,22 @@ export async function readWorkspaceDirs(tabIds: string[]): Promise<WorkspaceDirs
 }
 
 export async function readSkillWhitelist(tabIds: string[]): Promise<SkillWhitelistRequest> {
-  const [own, installed] = await Promise.all([
+  const [own, skills] = await Promise.all([
     read(ApiClient.getTabSkillWhitelist(tabIds[0] ?? '')),
-    read(ApiClient.skillManager({ action: 'list' })),
+    readInstalledSkills(),
   ])
   return {
     type: 'skill-whitelist',
     tabIds,
     whitelist: own && (own.whitelist ?? []),
-    skills: (installed?.skills as InstalledSkill[] | undefined) ?? [],
+    skills,
   }
+}
+
+/** None when they can't be read. */
+export async function readInstalledSkills(): Promise<InstalledSkill[]> {
+  const answer = await read(ApiClient.skillManager({ action: 'list' }))
+  return (answer?.skills as InstalledSkill[] | undefined) ?? []
 }
 
 /** Nothing when the call fails. */

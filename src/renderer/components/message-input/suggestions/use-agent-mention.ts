@@ -1,7 +1,7 @@
 import { useMemo } from 'react'
 import type { AgentTab } from '#renderer/state/agent-tab.ts'
+import { useLoaded } from '#renderer/state/use-loaded.ts'
 import { detectAgentMentionQuery } from './mention-tokens.ts'
-import { useLoaded } from './use-loaded.ts'
 import { type SuggestionList, useSuggestionList } from './use-suggestion-list.ts'
 import { type Writing, writeToken } from './writing.ts'
 

@@ -1,8 +1,8 @@
 import { ApiClient } from '#renderer/client/api-client.ts'
 import { formatAttachmentToken, type OrderedAttachment } from '#renderer/state/attachment-tokens.ts'
+import { useLoaded } from '#renderer/state/use-loaded.ts'
 import type { RecentFileRecord } from '#types/config.ts'
 import { detectAtMentionQuery } from './mention-tokens.ts'
-import { useLoaded } from './use-loaded.ts'
 import { type SuggestionList, useSuggestionList } from './use-suggestion-list.ts'
 import { type Writing, writeToken } from './writing.ts'
 

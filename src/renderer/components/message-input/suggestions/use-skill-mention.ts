@@ -1,6 +1,6 @@
 import { ApiClient } from '#renderer/client/api-client.ts'
+import { useLoaded } from '#renderer/state/use-loaded.ts'
 import { detectSkillMentionQuery } from './mention-tokens.ts'
-import { useLoaded } from './use-loaded.ts'
 import { type SuggestionList, useSuggestionList } from './use-suggestion-list.ts'
 import { type Writing, writeToken } from './writing.ts'
 
