@@ -23,29 +23,15 @@ const NO_PREVIEW = {
 }
 
 /** The page's one screen: the agents, the conversation with one of them, and what is open beside it. */
-export const ChatWindow = memo(function ChatWindow({
-  messages,
-  isLoading,
-  isLocked,
-  isHistoryLoaded,
-  suppressWelcome,
-  tabs,
-  activeTabId,
-  pendingPairingCount,
-  onSendMessage,
-  onMessagesReplace,
-  onTabClick,
-  onTabClose,
-  onTabCreate,
-  onTabReorder,
-}: ChatWindowProps) {
+export const ChatWindow = memo(function ChatWindow(props: ChatWindowProps) {
+  const { messages, tabs, activeTabId, onTabClick, onTabClose, onTabCreate } = props
   const { openPanel, showPanel } = useRightPanelState()
   const fileChanges = useCollectedFileChanges(messages)
   const unreadCounts = useCustomerUnreadCounts(tabs, activeTabId)
   const taskCompletionUnreadTabIds = useTaskCompletionUnread(activeTabId)
 
   const [tabFastModes, setTabFastModes] = useFastModes(tabs)
-  const arrangement = useAgentTabGroups({ tabs, activeTabId, onTabClick, onTabCreate, onTabReorder })
+  const arrangement = useAgentTabGroups(props)
   const [contextMenu, setContextMenu] = useState<TabContextMenuRequest>()
   const openContextMenu = ({ currentTarget }: MouseEvent<HTMLElement>) => {
     const { left, bottom } = currentTarget.getBoundingClientRect()
@@ -80,18 +66,9 @@ export const ChatWindow = memo(function ChatWindow({
         onSetContextMenu={setContextMenu}
       />
       <ChatMainContent
-        messages={messages}
+        {...props}
         fileChanges={fileChanges}
-        isLoading={isLoading}
-        isHistoryLoaded={isHistoryLoaded}
-        suppressWelcome={suppressWelcome}
-        isLocked={isLocked}
-        tabs={tabs}
-        activeTabId={activeTabId}
-        pendingPairingCount={pendingPairingCount}
         openPanel={openPanel}
-        onSendMessage={onSendMessage}
-        onMessagesReplace={onMessagesReplace}
         onRecentAgentSelect={arrangement.revealAgent}
         onOpenTabContextMenu={openContextMenu}
       />

@@ -1,15 +1,14 @@
 import { type MouseEvent, type ReactNode, useEffect, useRef } from 'react'
 import { MessageInput } from '#renderer/components/message-input/MessageInput.tsx'
 import type { MessageInputHandle } from '#renderer/components/message-input/message-input-props.ts'
-import { type AgentTab, isConnectorOrTaskTab, isCustomerServiceTab } from '#renderer/state/agent-tab.ts'
-import type { ChatMessage } from '#renderer/state/chat-message.ts'
+import { isConnectorOrTaskTab, isCustomerServiceTab } from '#renderer/state/agent-tab.ts'
 import type { SendMessage } from '#renderer/state/composer-attachment.ts'
 import { useStableCallback } from '#renderer/state/use-stable-callback.ts'
 import { useLanguage } from '#renderer/text/use-language.ts'
 import { MAIN_TAB_ID } from '#shared/constants/agents.ts'
 import { MANUAL_LONG_THINKING_RETRY_PROMPT } from '#shared/constants/follow-up-prompts.ts'
 import type { FileChange } from '#types/file-change.ts'
-import type { MessagesUpdate } from '../ChatWindow/chat-window-props.ts'
+import type { ChatWindowProps } from '../ChatWindow/chat-window-props.ts'
 import type { RightPanel } from '../ChatWindow/use-right-panel-state.ts'
 import { ConversationAnchorRail } from './anchors/ConversationAnchorRail.tsx'
 import { useConversationAnchors } from './anchors/use-conversation-anchors.ts'
@@ -37,20 +36,10 @@ const TEXTS = {
 /** Milliseconds after which a tab that was opened takes what is typed. */
 const FOCUS_DELAY = 100
 
-export interface ChatMainContentProps {
-  /** The whole loaded conversation. */
-  messages: ChatMessage[]
+export interface ChatMainContentProps
+  extends Omit<ChatWindowProps, 'onTabClick' | 'onTabClose' | 'onTabCreate' | 'onTabReorder'> {
   fileChanges: FileChange[]
-  isLoading: boolean
-  isHistoryLoaded: boolean
-  suppressWelcome: boolean
-  isLocked: boolean
-  tabs: AgentTab[]
-  activeTabId: string
-  pendingPairingCount: number
   openPanel: RightPanel | undefined
-  onSendMessage: SendMessage
-  onMessagesReplace: (tabId: string, update: MessagesUpdate) => void
   onRecentAgentSelect: (tabId: string) => void
   onOpenTabContextMenu: (event: MouseEvent<HTMLElement>) => void
 }

@@ -38,6 +38,7 @@ interface AgentSidebarProps extends Pick<ChatWindowProps, 'onTabClick' | 'onTabC
 /** All agents: the user's own, those in groups, and the chats with people outside. */
 export const AgentSidebar = memo(function AgentSidebar(props: AgentSidebarProps) {
   const { arrangement, activeTabId, tabFastModes, unreadCounts, taskCompletionUnreadTabIds } = props
+  const { onTabClick, onSetContextMenu } = props
   const { agentTabGroups, sortedTabItems, changeAgentTabGroups } = arrangement
   const lang = useLanguage()
   const texts = SIDEBAR_TEXTS[lang]
@@ -47,13 +48,11 @@ export const AgentSidebar = memo(function AgentSidebar(props: AgentSidebarProps)
   const { sidebarWidth, edge } = useSidebarWidth()
   const { draggedId, drop, getSource, getTarget } = useSidebarDragAndDrop(arrangement)
 
-  const onTabClick = useStableCallback(props.onTabClick)
   const onTabClose = useStableCallback(async (tabId: string) => {
     if (await props.onTabClose(tabId)) {
       await changeAgentTabGroups((document) => removeAgentFromGroups(document, tabId))
     }
   })
-  const onSetContextMenu = useStableCallback(props.onSetContextMenu)
   const onToggleGroup = useStableCallback((groupKey: string) =>
     changeAgentTabGroups((document) => toggleGroup(document, groupKey)),
   )
