@@ -9,7 +9,6 @@ import { useConfirm } from './components/ConfirmDialog/use-confirm.ts'
 import { OpenFolderGlyph, SkillGlyph } from './components/icons/glyphs.ts'
 import { Icon } from './components/icons/Icon.tsx'
 import { QuickSelect } from './components/QuickSelect/QuickSelect.tsx'
-import { ShortcutSettings } from './components/shortcuts/ShortcutSettings.tsx'
 import { ContextMenu, MenuItem } from './components/ui/ContextMenu.tsx'
 import { Empty } from './components/ui/Empty.tsx'
 import { Field } from './components/ui/Field.tsx'
@@ -249,7 +248,6 @@ function Specimen() {
           </tbody>
         </table>
       </Section>
-      <ShortcutSettings />
     </main>
   )
 }
