@@ -1,8 +1,7 @@
-import { memo, Suspense } from 'react'
+import { memo } from 'react'
 import Markdown, { type Components } from 'react-markdown'
 import remarkGfm from 'remark-gfm'
-import { getHastText } from '#renderer/components/chat/message/markdown/hast-text.ts'
-import { HighlightedCode } from '#renderer/components/chat/message/markdown/markdown-elements.tsx'
+import { Code, MARKDOWN_ELEMENTS } from '#renderer/components/chat/message/markdown/markdown-elements.tsx'
 import { fixMarkdownTables } from '#shared/markdown-table.ts'
 import '../chat/message/markdown/markdown-text.css'
 import './markdown-content.css'
@@ -28,24 +27,9 @@ export const MarkdownContent = memo(function MarkdownContent({
 
 const ELEMENTS: Components = {
   a: ({ node: _, ...attributes }) => <a {...attributes} target="_blank" rel="noopener noreferrer" />,
-  code({ node, className = '', children, ...attributes }) {
-    const language = /(?:^|\s)language-(\S+)/.exec(className)?.[1]
-    return (
-      <code {...attributes} className={className}>
-        {language ? (
-          <Suspense fallback={children}>
-            <HighlightedCode language={language} code={getHastText(node)} />
-          </Suspense>
-        ) : (
-          children
-        )}
-      </code>
-    )
-  },
-  pre: ({ node: _, ...attributes }) => <pre {...attributes} className="code" />,
-  table: ({ node: _, ...attributes }) => (
-    <div className="wide">
-      <table {...attributes} className="table" />
-    </div>
-  ),
+  // Only agents name files of the user's, which open with a click.
+  code: ({ node, ...attributes }) =>
+    attributes.className ? <Code node={node} {...attributes} /> : <code {...attributes} />,
+  pre: MARKDOWN_ELEMENTS.pre,
+  table: MARKDOWN_ELEMENTS.table,
 }

@@ -7,7 +7,7 @@ import { getHastText } from './hast-text.ts'
 import { MarkdownImage } from './MarkdownImage.tsx'
 
 /** Code stays plain when an update has replaced the page's files meanwhile. */
-export const HighlightedCode = lazy(() =>
+const HighlightedCode = lazy(() =>
   import('./HighlightedCode.tsx').then(
     (module) => ({ default: module.HighlightedCode }),
     () => ({ default: ({ code }: HighlightedCodeProps) => code }),
@@ -30,7 +30,7 @@ function Link({ node: _, href = '', ...attributes }: Props<'a'>) {
   return <a {...attributes} href={href} target="_blank" rel="noopener noreferrer" />
 }
 
-function Code({ node, className = '', ...attributes }: Props<'code'>) {
+export function Code({ node, className = '', ...attributes }: Props<'code'>) {
   const text = getHastText(node)
   const language = /(?:^|\s)language-(\S+)/.exec(className)?.[1]
   if (language) {
