@@ -1,8 +1,10 @@
 import { readSync } from 'node:fs'
 import { setImmediate } from 'node:timers/promises'
 
-const BLOCK_BYTES = 128 * 1024
 const LINE_FEED = 0x0a
+
+/** For all files: making one takes longer than reading a small file. Nobody may need what it holds after an `await`. */
+const block = Buffer.allocUnsafeSlow(128 * 1024)
 
 export interface SomeLines {
   /** By their number, counted from 1. */
@@ -27,7 +29,6 @@ export async function readSomeLines(
     line++
   }
 
-  const block = Buffer.allocUnsafe(BLOCK_BYTES)
   for (let size = readSync(file, block); size > 0; size = readSync(file, block)) {
     const data = block.subarray(0, size)
     let start = 0

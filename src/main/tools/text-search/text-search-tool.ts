@@ -10,6 +10,7 @@ import { createLogger } from '#shared/utils/logger.ts'
 import { readContexts } from './match-context.ts'
 import { search } from './search.ts'
 import { formatMarkdown, type TextMatch } from './search-answer.ts'
+import type { SearchHit } from './search-request.ts'
 import {
   DEFAULT_EXCLUDE_DIRS,
   MAX_CONTEXT_LINES,
@@ -86,18 +87,14 @@ async function searchText(
   const request = { patterns, regex, caseSensitive, paths, filePattern, excludeDirs, maxLines: limit + 1 }
   const outcome = await search(request, signal)
 
-  // A database may lie among the files.
-  const allowed = new Set([...new Set(outcome.hits.map(({ file }) => file))].filter(boundary.allows))
-  const found = new Map<string, Omit<TextMatch, 'snippet'>>()
-  for (const { file, line, patterns } of outcome.hits.filter(({ file }) => allowed.has(file))) {
-    for (const pattern of patterns) found.set([file, line, pattern].join('\0'), { file, line, pattern })
+  const shownLines = Math.min(Math.trunc(contextLines), MAX_CONTEXT_LINES)
+  const found: TextMatch[] = []
+  for (const [file, hits] of Map.groupBy(outcome.hits, (hit) => hit.file)) {
+    if (found.length > limit) break
+    found.push(...(await describeHits(file, hits, shownLines, boundary)))
   }
-  const isTruncated = outcome.isTruncated || found.size > limit
-  const matches = await addSnippets(
-    [...found.values()].slice(0, limit),
-    Math.min(Math.trunc(contextLines), MAX_CONTEXT_LINES),
-    boundary,
-  )
+  const isTruncated = outcome.isTruncated || found.length > limit
+  const matches = found.slice(0, limit)
   const durationMs = Math.round(performance.now() - start)
   logger.info(`✅ 找到 ${matches.length} 个匹配 (耗时 ${durationMs}ms)`)
   const text = formatMarkdown({ matches, patterns, groupBy, truncatedTo: isTruncated ? limit : undefined })
@@ -113,20 +110,22 @@ async function searchText(
   }
 }
 
-async function addSnippets(
-  matches: Omit<TextMatch, 'snippet'>[],
+/** One match for each pattern in each line. Overlapping search paths find the same lines several times. */
+async function describeHits(
+  file: string,
+  hits: SearchHit[],
   contextLines: number,
   boundary: Boundary,
 ): Promise<TextMatch[]> {
-  const contexts = new Map<string, Map<number, string>>()
-  for (const [file, matchesInFile] of Map.groupBy(matches, ({ file }) => file)) {
-    const lines = matchesInFile.map(({ line }) => line)
-    contexts.set(file, await readContexts(file, lines, contextLines, boundary).catch(() => new Map()))
-  }
-  return matches.map((match) => ({
-    ...match,
-    snippet: contexts.get(match.file)?.get(match.line) ?? `${match.line}: [无法读取上下文]   ← match`,
-  }))
+  const patternsByLine = new Map(hits.map(({ line, patterns }) => [line, new Set(patterns)]))
+  const lines = [...patternsByLine.keys()]
+  const contexts = await readContexts(file, lines, contextLines, boundary).catch(() => undefined)
+  // A database may lie among the files. Of a file that was read, this is known already.
+  if (!contexts && !boundary.allows(file)) return []
+  return [...patternsByLine].flatMap(([line, patterns]) => {
+    const snippet = contexts?.get(line) ?? `${line}: [无法读取上下文]   ← match`
+    return [...patterns].map((pattern) => ({ file, line, pattern, snippet }))
+  })
 }
 
 function resolveSearchPath(target: string, workspaceDir: string): string {
