@@ -106,7 +106,7 @@ export async function openAllowedFile(target: string, tabId?: TabId): Promise<Fi
 
 /**
  * A link on the way to a file may change between check and opening, so what was opened must be the file that an
- * allowed path names.
+ * allowed path names. A folder, a pipe or a device is refused: reading that may never end.
  */
 export async function assertOpenedFileAllowed(
   file: FileHandle,
@@ -117,6 +117,7 @@ export async function assertOpenedFileAllowed(
   assertPathAllowed(realPath, tabId)
   const [opened, named] = await Promise.all([file.stat({ bigint: true }), lstat(realPath, { bigint: true })])
   if (opened.dev !== named.dev || opened.ino !== named.ino) throw new Error(`文件在打开时被替换: ${target}`)
+  if (!opened.isFile()) throw new Error(`不是普通文件: ${target}`)
 }
 
 /** A file that the user chose may lie anywhere, but no database is handed over. */

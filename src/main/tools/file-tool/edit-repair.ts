@@ -117,8 +117,7 @@ export async function optimizeEditParamsWithVad(
 
 async function readText(path: string): Promise<string | undefined> {
   await using file = await openAllowedFile(path)
-  const status = await file.stat()
-  if (!status.isFile() || status.size > MAX_FILE_BYTES) return undefined
+  if ((await file.stat()).size > MAX_FILE_BYTES) return undefined
   return unifyLineEnds((await file.readFile()).toString())
 }
 

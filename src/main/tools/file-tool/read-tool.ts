@@ -131,16 +131,12 @@ function fail(text: string, error: string): ToolResult {
 
 /** Nothing when there is no such file. */
 async function openExistingFile(resolvedPath: string): Promise<FileHandle | undefined> {
-  let file: FileHandle
   try {
-    file = await openAllowedFile(resolvedPath)
+    return await openAllowedFile(resolvedPath)
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code === 'ENOENT') return undefined
     throw error
   }
-  if ((await file.stat()).isFile()) return file
-  await file.close()
-  throw new Error(`不是普通文件: ${resolvedPath}`)
 }
 
 function isImageFilePath(filePath: string): boolean {

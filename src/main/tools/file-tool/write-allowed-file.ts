@@ -40,7 +40,6 @@ async function readStatus(file: string): Promise<Stats | undefined> {
 async function openForWriting(file: string): Promise<FileHandle> {
   const handle = await open(file, constants.O_WRONLY | (constants.O_NONBLOCK ?? 0))
   try {
-    if (!(await handle.stat()).isFile()) throw new Error(`不是普通文件: ${file}`)
     await assertOpenedFileAllowed(handle, file)
     return handle
   } catch (error) {
