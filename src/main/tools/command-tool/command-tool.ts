@@ -2,6 +2,7 @@ import type { AgentTool, ToolResult } from '#main/agent-loop/contract.ts'
 import type { Gateway } from '#main/base/gateway.ts'
 import { requireGateway } from '#main/base/gateway-slot.ts'
 import type { SessionMessage } from '#main/base/session-message.ts'
+import { createFailedResult } from '#main/tools/failed-result.ts'
 import type { ToolPlugin } from '#main/tools/registry/tool-interface.ts'
 import { getErrorMessage } from '#shared/utils/errors.ts'
 import { createLogger } from '#shared/utils/logger.ts'
@@ -56,20 +57,16 @@ function createCommandTool(sessionId: string): AgentTool<CommandParams> {
       const [, name = '', argument] = /^([\w-]+)(?:\s+(\S+))?$/.exec(command) ?? []
       switch (name.toLowerCase()) {
         case '':
-          return fail(`❌ 无效的指令格式: /${command}`)
+          return createFailedResult(`❌ 无效的指令格式: /${command}`)
         case 'new':
           return attempt('清空会话失败', () => startNewConversation(sessionId))
         case 'review':
           return attempt('回顾历史失败', () => reviewConversation(sessionId, argument))
         default:
-          return fail(`❌ 未知指令: /${name}\n\n${AVAILABLE_COMMANDS}`, `未知指令: ${command}`)
+          return createFailedResult(`❌ 未知指令: /${name}\n\n${AVAILABLE_COMMANDS}`, `未知指令: ${command}`)
       }
     },
   }
-}
-
-function fail(text: string, error?: string): ToolResult {
-  return { content: [{ type: 'text', text }], details: { success: false, error }, isError: true }
 }
 
 async function attempt(failure: string, action: () => Promise<ToolResult>): Promise<ToolResult> {
@@ -78,7 +75,7 @@ async function attempt(failure: string, action: () => Promise<ToolResult>): Prom
   } catch (error) {
     logger.error(`❌ ${failure}:`, error)
     const message = getErrorMessage(error)
-    return fail(`❌ ${failure}: ${message}`, message)
+    return createFailedResult(`❌ ${failure}: ${message}`, message)
   }
 }
 
@@ -100,7 +97,7 @@ async function startNewConversation(sessionId: string): Promise<ToolResult> {
 async function reviewConversation(sessionId: string, argument?: string): Promise<ToolResult> {
   const asked = argument === undefined ? DEFAULT_REVIEW_ROUNDS : Number(argument)
   if (argument !== undefined && !/^0*[1-9]\d*$/.test(argument)) {
-    return fail(`❌ 无效的轮数参数: ${argument}，请输入 1-100 之间的数字`)
+    return createFailedResult(`❌ 无效的轮数参数: ${argument}，请输入 1-100 之间的数字`)
   }
   const rounds = Math.min(asked, MAX_REVIEW_ROUNDS)
   const sessions = requireOwnGateway(sessionId).getSessionManager()

@@ -1,6 +1,7 @@
 import type { AgentTool } from '#main/agent-loop/contract.ts'
 import { requireGateway } from '#main/base/gateway-slot.ts'
 import { getMcpInvocationSource } from '#main/base/mcp-invocation-source.ts'
+import { createFailedResult } from '#main/tools/failed-result.ts'
 import { findAgentByName } from '#main/tools/find-agent.ts'
 import type { ToolPlugin } from '#main/tools/registry/tool-interface.ts'
 import { getErrorMessage } from '#shared/utils/errors.ts'
@@ -57,12 +58,7 @@ function createCrossAgentCallTool(): AgentTool<CrossAgentCallParams> {
         return sendToAgent(params, signal)
       } catch (error) {
         const message = getErrorMessage(error)
-        const text = `❌ 跨智能体消息失败: ${message}`
-        return {
-          content: [{ type: 'text', text }],
-          details: { success: false, error: message },
-          isError: true,
-        }
+        return createFailedResult(`❌ 跨智能体消息失败: ${message}`, message)
       }
     },
   }

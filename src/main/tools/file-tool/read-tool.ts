@@ -2,6 +2,7 @@ import type { FileHandle } from 'node:fs/promises'
 import path from 'node:path'
 import type { AgentTool, ToolResult } from '#main/agent-loop/contract.ts'
 import { resolveWorkspacePath } from '#main/base/paths.ts'
+import { createFailedResult } from '#main/tools/failed-result.ts'
 import { openAllowedFile } from '#main/utils/path-security.ts'
 import { getErrorMessage } from '#shared/utils/errors.ts'
 import { normalizeToolParams } from './file-arguments.ts'
@@ -80,7 +81,7 @@ export function createReadTool(workspaceDir: string): AgentTool<ReadParams> {
       if (params.pattern?.trim()) return readMatches(resolvedPath, params, params.pattern, signal)
 
       await using file = await openExistingFile(resolvedPath)
-      if (!file) return fail(`[文件不存在: ${params.path}]`, 'file not found')
+      if (!file) return createFailedResult(`[文件不存在: ${params.path}]`, 'file not found')
       return isImageFilePath(params.path)
         ? await describeImage(file, params.path)
         : await readExcerpt(file, params, signal)
@@ -121,12 +122,8 @@ async function readMatches(
   } catch (error) {
     signal?.throwIfAborted()
     const message = getErrorMessage(error)
-    return fail(`❌ read (pattern 模式) 失败: ${message}`, message)
+    return createFailedResult(`❌ read (pattern 模式) 失败: ${message}`, message)
   }
-}
-
-function fail(text: string, error: string): ToolResult {
-  return { content: [{ type: 'text', text }], details: { success: false, error }, isError: true }
 }
 
 /** Nothing when there is no such file. */

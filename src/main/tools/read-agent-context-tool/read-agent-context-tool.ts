@@ -2,6 +2,7 @@ import type { AgentTool, ToolResult } from '#main/agent-loop/contract.ts'
 import type { Gateway } from '#main/base/gateway.ts'
 import { requireGateway } from '#main/base/gateway-slot.ts'
 import type { SessionMessage } from '#main/base/session-message.ts'
+import { createFailedResult } from '#main/tools/failed-result.ts'
 import { findAgentByName } from '#main/tools/find-agent.ts'
 import type { ToolPlugin } from '#main/tools/registry/tool-interface.ts'
 import { getErrorMessage, isAbortError } from '#shared/utils/errors.ts'
@@ -78,12 +79,7 @@ function createReadAgentContextTool(sessionId: string): AgentTool<ReadAgentConte
       } catch (error) {
         if (isAbortError(error)) throw error
         const message = getErrorMessage(error)
-        const text = `❌ 读取智能体历史失败: ${message}`
-        return {
-          content: [{ type: 'text', text }],
-          details: { success: false, error: message },
-          isError: true,
-        }
+        return createFailedResult(`❌ 读取智能体历史失败: ${message}`, message)
       }
     },
   }

@@ -3,6 +3,7 @@ import path from 'node:path'
 import type { AgentTool, ToolResult } from '#main/agent-loop/contract.ts'
 import type { Boundary } from '#main/base/boundary.ts'
 import { expandUserPath, startsWithTilde } from '#main/base/paths.ts'
+import { createFailedResult } from '#main/tools/failed-result.ts'
 import type { ToolPlugin } from '#main/tools/registry/tool-interface.ts'
 import { getBoundaryForTab } from '#main/utils/path-security.ts'
 import { getErrorMessage } from '#shared/utils/errors.ts'
@@ -50,11 +51,7 @@ export function createTextSearchTool(workspaceDir: string): AgentTool<TextSearch
       } catch (error) {
         const message = signal?.aborted ? 'text_search 被取消' : getErrorMessage(error)
         logger.error('❌ 失败:', message)
-        return {
-          content: [{ type: 'text', text: `❌ text_search 失败: ${message}` }],
-          details: { success: false, error: message },
-          isError: true,
-        }
+        return createFailedResult(`❌ text_search 失败: ${message}`, message)
       }
     },
   }
