@@ -1,5 +1,6 @@
 import { DirectToolError } from '#main/tools/direct-tool.ts'
 import type { SystemDirectToolExecutor } from '#main/tools/direct-tool-executor.ts'
+import { isRecord } from '#shared/utils/json.ts'
 import { AgentApiError, toAgentApiError } from './errors.ts'
 
 /** Other programs may call these, whatever else agents have. */
@@ -30,7 +31,7 @@ export async function handleDirectToolCall(body: unknown, executor: SystemDirect
   if (typeof tool !== 'string' || !EXTERNAL_TOOL_NAMES.includes(tool)) {
     throw new AgentApiError('TOOL_NOT_ALLOWED', `工具未开放：${tool || '(空)'}`)
   }
-  if (typeof args !== 'object' || args === null || Array.isArray(args)) {
+  if (!isRecord(args)) {
     throw new AgentApiError('TOOL_ARGUMENTS_INVALID', 'arguments 必须是 JSON 对象')
   }
   const timeout = readToolTimeout(timeoutMs)
@@ -44,7 +45,7 @@ export async function handleDirectToolCall(body: unknown, executor: SystemDirect
   }, timeout)
   try {
     // A tool that doesn't heed the signal keeps nobody waiting.
-    const execution = executor.executeDirectTool(tool, args as Record<string, unknown>, controller.signal)
+    const execution = executor.executeDirectTool(tool, args, controller.signal)
     const { toolCallId, result } = await Promise.race([expired, execution])
     return { tool, toolCallId, durationMs: Date.now() - startedAt, result }
   } catch (error) {

@@ -3,6 +3,7 @@ import { formats } from '@earendil-works/pi-schema/formats'
 import type { AgentTool, ToolResult } from '#main/agent-loop/contract.ts'
 import { getErrorMessage } from '#shared/utils/errors.ts'
 import { generateId } from '#shared/utils/identifiers.ts'
+import { isRecord } from '#shared/utils/json.ts'
 
 export class DirectToolError extends Error {
   override readonly name = 'DirectToolError'
@@ -44,10 +45,8 @@ function prepareArguments(tool: AgentTool, args: unknown): Record<string, unknow
   } catch (error) {
     throw invalidArguments(tool, `参数预处理失败: ${getErrorMessage(error)}`)
   }
-  if (typeof prepared !== 'object' || prepared === null || Array.isArray(prepared)) {
-    throw invalidArguments(tool, '参数预处理结果必须是 JSON 对象')
-  }
-  return prepared as Record<string, unknown>
+  if (!isRecord(prepared)) throw invalidArguments(tool, '参数预处理结果必须是 JSON 对象')
+  return prepared
 }
 
 const validators = new WeakMap<object, Validator>()

@@ -50,6 +50,11 @@ export function replaceHalfCharacters(json: string): string {
   return json.replace(/(?<!\\)((?:\\\\)*)\\ud[89a-f][0-9a-f]{2}/g, '$1\uFFFD')
 }
 
+/** Neither `null` nor a list. */
+export function isRecord(value: unknown): value is Record<string, unknown> {
+  return typeof value === 'object' && value !== null && !Array.isArray(value)
+}
+
 export function isValidJson(text: string): boolean {
   try {
     JSON.parse(text)

@@ -17,6 +17,17 @@ export interface HistoryProjectPathReplacement {
   pairs: { from: string; to: string; matches: number }[]
 }
 
+/** What an agent's package has brought along. */
+export interface ImportedParts {
+  skills: string[]
+  skippedSkills: string[]
+  memoryImported: boolean
+  historyImported: boolean
+  projectDirectoryImported: boolean
+  projectDirectoryPath: string | null
+  historyProjectPathReplacement: HistoryProjectPathReplacement | null
+}
+
 export interface TabOperations {
   'tab:create': Operation<{ title?: string }, Result<{ tab: AgentTabSummary }>>
   'tab:close': Operation<TabId, Result>
@@ -56,15 +67,6 @@ export interface TabOperations {
   >
   'tab:import-agent': Operation<
     { zipPath: string; password?: string },
-    Result<{
-      tab: { id: string; title: string }
-      skills: string[]
-      skippedSkills: string[]
-      memoryImported: boolean
-      historyImported: boolean
-      projectDirectoryImported: boolean
-      projectDirectoryPath: string | null
-      historyProjectPathReplacement: HistoryProjectPathReplacement | null
-    }>
+    Result<ImportedParts & { tab: { id: string; title: string } }>
   >
 }

@@ -1,3 +1,5 @@
+import { isRecord } from '#shared/utils/json.ts'
+
 /** A request that this service can't take, with the field that is to blame. */
 export class OpenAIRequestError extends Error {
   override readonly name = 'OpenAIRequestError'
@@ -22,10 +24,8 @@ export interface OpenAIRequest {
 const SUPPORTED_ROLES = ['system', 'developer', 'user', 'assistant']
 
 export function validateOpenAIRequest(body: unknown): OpenAIRequest {
-  if (typeof body !== 'object' || body === null || Array.isArray(body)) {
-    throw new OpenAIRequestError('请求体必须是 JSON 对象', null)
-  }
-  const { model, messages, n, tools, stream, korvane } = body as Record<string, unknown>
+  if (!isRecord(body)) throw new OpenAIRequestError('请求体必须是 JSON 对象', null)
+  const { model, messages, n, tools, stream, korvane } = body
   if (typeof model !== 'string' || !model.trim()) throw new OpenAIRequestError('缺少 model 参数', 'model')
   if (!Array.isArray(messages) || messages.length === 0) {
     throw new OpenAIRequestError('messages 必须是非空数组', 'messages')

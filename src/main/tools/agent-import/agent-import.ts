@@ -7,6 +7,7 @@ import { getDefaultSkillPath } from '#main/config/skill-paths.ts'
 import { SystemConfigStore } from '#main/database/system-config-store.ts'
 import { type AgentPackageManifest, sanitizePathSegment } from '#main/tools/agent-export/agent-package.ts'
 import { type PackageWorkOptions, runPackageThread } from '#main/tools/agent-export/package-thread.ts'
+import type { ImportedParts } from '#types/operations/tabs.ts'
 import { type PreparedHistory, prepareHistory } from './import-history.ts'
 import type { UnpackTask } from './unpack-worker.ts'
 
@@ -20,16 +21,10 @@ export interface AgentImportRequest {
 }
 
 /** The fields that begin with an underscore are for the caller alone, who makes the tab and removes the files. */
-export interface AgentImportResult extends PreparedHistory {
+export interface AgentImportResult extends ImportedParts, PreparedHistory {
   /** One that no tab has yet. */
   name: string
   workPrompt: string
-  skills: string[]
-  skippedSkills: string[]
-  memoryImported: boolean
-  historyImported: boolean
-  projectDirectoryImported: boolean
-  projectDirectoryPath: string | null
   _memoryContent: string | null
 }
 

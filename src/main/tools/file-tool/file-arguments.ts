@@ -1,3 +1,5 @@
+import { isRecord } from '#shared/utils/json.ts'
+
 /** The names that some models know from other systems. */
 const ALIASES = { file_path: 'path', old_string: 'oldText', new_string: 'newText' }
 
@@ -7,7 +9,7 @@ const TRAILING_PATH = /^\s*,\s*"(?:path|file_path)"\s*:\s*("(?:[^"\\]|\\.)*")\s*
 /** Mends slips of models that can be mended without guessing. Anything but a record stays as it is. */
 export function normalizeToolParams(args: unknown): Record<string, unknown> {
   // What isn't a record fails the check that follows.
-  if (typeof args !== 'object' || args === null || Array.isArray(args)) return args as Record<string, unknown>
+  if (!isRecord(args)) return args as Record<string, unknown>
   const params: Record<string, unknown> = { ...args }
   for (const [alias, name] of Object.entries(ALIASES)) {
     if (!(alias in params) || name in params) continue

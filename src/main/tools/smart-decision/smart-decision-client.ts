@@ -2,6 +2,7 @@ import { createSlot } from '#main/base/slot.ts'
 import { httpGet } from '#main/utils/http.ts'
 import { KORVANE_GATEWAY_ORIGIN, OPENROUTER_ORIGIN } from '#shared/config/endpoints.ts'
 import { APP_VERSION } from '#shared/constants/app-info.ts'
+import { isRecord } from '#shared/utils/json.ts'
 
 export const VAD_DECISION_URL = `${OPENROUTER_ORIGIN}/api/alpha/decisions`
 export const VAD_DECISION_KEY_URL = `${KORVANE_GATEWAY_ORIGIN}/get-vad`
@@ -60,10 +61,6 @@ function parsePayload(text: string): unknown {
   } catch {
     return undefined
   }
-}
-
-function isRecord(value: unknown): value is Record<string, unknown> {
-  return typeof value === 'object' && value !== null && !Array.isArray(value)
 }
 
 /** Never stored: each process fetches it anew. */
