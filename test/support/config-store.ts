@@ -5,6 +5,7 @@ import { afterEach, beforeEach, vi } from 'vitest'
 import { Database } from '#main/database/database.ts'
 import { initTables } from '#main/database/schema/schema.ts'
 import { SystemConfigStore } from '#main/database/system-config-store.ts'
+import type { TabConfig } from '#main/database/tab-config.ts'
 import { stopScheduler } from '#main/scheduled-tasks/scheduler-start.ts'
 import { TaskStore } from '#main/scheduled-tasks/task-store.ts'
 
@@ -13,6 +14,12 @@ export function createConfigDatabase(): Database {
   const db = new Database(':memory:')
   initTables(db)
   return db
+}
+
+/** The row of a tab, all but empty. */
+export function createTabConfig(id: string, fields: Partial<TabConfig> = {}): TabConfig {
+  const names = { title: id, memoryFile: null, agentName: null }
+  return { id, type: 'manual', isPersistent: true, createdAt: 1, lastActiveAt: 1, ...names, ...fields }
 }
 
 /** Makes every read of the table fail, as a disk error would. `mockRestore` ends that. */

@@ -3,7 +3,7 @@ import type { RuntimeModel } from '#main/agent-loop/contract.ts'
 import { SystemConfigStore } from '#main/database/system-config-store.ts'
 import { ToolLoader } from '#main/tools/registry/tool-loader.ts'
 import { createTool } from '#test/support/agent-tool.ts'
-import { provideTemporaryHome } from '#test/support/config-store.ts'
+import { createTabConfig, provideTemporaryHome } from '#test/support/config-store.ts'
 import { type ModelServer, startModelServer } from '#test/support/model-server.ts'
 import { createRuntimeModel } from '#test/support/runtime-model.ts'
 import { AgentInitializer } from './initializer.ts'
@@ -30,9 +30,8 @@ test('the work prompt leads every request, right behind the system prompt, and s
   const { agent } = await initializer.initialize()
   await initializer.initializeSystemPrompt(agent)
   await agent.prompt('一')
-  const tab = { id: 'tab-1', title: '', type: 'manual', memoryFile: null, agentName: null } as const
   const store = SystemConfigStore.getInstance()
-  store.saveTabConfig({ ...tab, isPersistent: true, createdAt: 0, lastActiveAt: 0 })
+  store.saveTabConfig(createTabConfig('tab-1'))
   store.updateTabBoundFolder('tab-1', '/项目')
   store.getDb().exec("UPDATE agent_tabs SET work_prompt = '只说中文'")
   await agent.prompt('二')

@@ -4,7 +4,7 @@ import path from 'node:path'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { SystemConfigStore } from '#main/database/system-config-store.ts'
 import { resetShellPathCache } from '#main/utils/shell-env/shell-env.ts'
-import { provideTemporaryHome } from '#test/support/config-store.ts'
+import { createTabConfig, provideTemporaryHome } from '#test/support/config-store.ts'
 import { checkCustomerServiceCall } from './customer-sandbox.ts'
 import { readCustomerRules } from './customer-tab.ts'
 import { runCustomerCommand } from './run-customer-command.ts'
@@ -28,8 +28,7 @@ beforeEach(() => {
   }
   const store = SystemConfigStore.getInstance()
   store.saveSkillDirs(['~/skills'])
-  const tab = { id: TAB, title: '', type: 'connector', memoryFile: null, agentName: null } as const
-  store.saveTabConfig({ ...tab, connectorId: 'smart-kf', isPersistent: true, createdAt: 0, lastActiveAt: 0 })
+  store.saveTabConfig(createTabConfig(TAB, { type: 'connector', connectorId: 'smart-kf' }))
   setWhitelist('["demo"]')
 })
 afterEach(() => {

@@ -1,7 +1,6 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
-import { createConfigDatabase } from '#test/support/config-store.ts'
+import { createConfigDatabase, createTabConfig } from '#test/support/config-store.ts'
 import type { Database } from './database.ts'
-import type { TabConfig } from './tab-config.ts'
 import {
   applyAutoTabTitle,
   copyTabContextConfig,
@@ -33,11 +32,6 @@ beforeEach(() => {
 
 afterEach(() => db.close())
 
-function tab(id: string, fields: Partial<TabConfig> = {}): TabConfig {
-  const names = { title: id, memoryFile: null, agentName: null }
-  return { id, type: 'manual', isPersistent: true, createdAt: 1, lastActiveAt: 1, ...names, ...fields }
-}
-
 test('a new table has its columns in the order of the format', () => {
   const columns = db.prepare<{ name: string }>("SELECT name FROM pragma_table_info('agent_tabs')").all()
   expect(columns.map(({ name }) => name).join(' ')).toBe(
@@ -49,8 +43,8 @@ test('a new table has its columns in the order of the format', () => {
 })
 
 test('persistent tabs come back in list order', () => {
-  for (const id of ['a', 'b', 'c']) saveTabConfig(db, tab(id))
-  saveTabConfig(db, tab('passing', { isPersistent: false }))
+  for (const id of ['a', 'b', 'c']) saveTabConfig(db, createTabConfig(id))
+  saveTabConfig(db, createTabConfig('passing', { isPersistent: false }))
   updateTabSortOrder(db, [{ id: 'a', sortOrder: 1 }])
   updateTabLastActive(db, 'c', 5)
   expect(getAllPersistentTabs(db).map(({ id }) => id)).toEqual(['c', 'b', 'a'])
@@ -59,8 +53,8 @@ test('persistent tabs come back in list order', () => {
 })
 
 test('each setting reads back as it was written, and as absent once it was emptied', () => {
-  saveTabConfig(db, tab('a'))
-  saveTabConfig(db, tab('other'))
+  saveTabConfig(db, createTabConfig('a'))
+  saveTabConfig(db, createTabConfig('other'))
   const other = getTabConfig(db, 'other')
   const names = { title: 'Writer', agentName: 'Wren', memoryFile: 'memory-a.md' }
   const rights = { fullAccess: true, apiCreated: true, fastMode: true, replyMode: 'direct' } as const
@@ -90,7 +84,10 @@ test('each setting reads back as it was written, and as absent once it was empti
 })
 
 test('a whole-row save over an existing row keeps only rights, origin and a pending title', () => {
-  saveTabConfig(db, tab('a', { fullAccess: true, apiCreated: true, pendingAutoTitleDefault: 'a' }))
+  saveTabConfig(
+    db,
+    createTabConfig('a', { fullAccess: true, apiCreated: true, pendingAutoTitleDefault: 'a' }),
+  )
   updateTabWorkPrompt(db, 'a', 'Be brief')
   updateTabFastMode(db, 'a', true)
   updateTabReplyMode(db, 'a', 'direct')
@@ -98,16 +95,16 @@ test('a whole-row save over an existing row keeps only rights, origin and a pend
 
   const kept = { fullAccess: true, apiCreated: true, pendingAutoTitleDefault: 'a' }
   const reset = { workPrompt: undefined, fastMode: undefined, replyMode: 'agent', skillWhitelist: undefined }
-  saveTabConfig(db, tab('a'))
+  saveTabConfig(db, createTabConfig('a'))
   expect(getTabConfig(db, 'a')).toMatchObject({ ...kept, ...reset })
-  saveTabConfig(db, tab('a', { title: 'other' }))
+  saveTabConfig(db, createTabConfig('a', { title: 'other' }))
   expect(getTabConfig(db, 'a')?.pendingAutoTitleDefault).toBeNull()
 })
 
 test('an automatic title never replaces one that the user gave', () => {
   const pending = { title: 'New', pendingAutoTitleDefault: 'New' }
-  saveTabConfig(db, tab('a', pending))
-  saveTabConfig(db, tab('b', pending))
+  saveTabConfig(db, createTabConfig('a', pending))
+  saveTabConfig(db, createTabConfig('b', pending))
   updateTabTitle(db, 'b', 'New')
   expect(['a', 'a', 'b'].map((id) => applyAutoTabTitle(db, id, 'New', 'Weather'))).toEqual([
     true,
@@ -118,7 +115,7 @@ test('an automatic title never replaces one that the user gave', () => {
 })
 
 test('a copied context replaces that of the target, also where it is empty', () => {
-  for (const id of ['source', 'target']) saveTabConfig(db, tab(id))
+  for (const id of ['source', 'target']) saveTabConfig(db, createTabConfig(id))
   updateTabWorkPrompt(db, 'target', 'old')
   updateTabWorkspaceDirs(db, 'source', ['/w'])
   updateTabBoundFolder(db, 'source', '/w/project')

@@ -7,7 +7,7 @@ import type { TabManagerHost } from '#main/gateway/contract.ts'
 import { SessionManager } from '#main/session/session-manager.ts'
 import { getMemoryFilePath, MEMORY_TEMPLATE } from '#main/tools/memory-tool/memory-files.ts'
 import { PageEvents } from '#main/utils/page-events.ts'
-import { provideTemporaryHome } from '#test/support/config-store.ts'
+import { createTabConfig, provideTemporaryHome } from '#test/support/config-store.ts'
 import { skipWaits } from '#test/support/skip-waits.ts'
 import { GatewayTabManager } from './gateway-tab-manager.ts'
 
@@ -49,16 +49,7 @@ const row = (tabId: string) => getTabConfig(db(), tabId)
 const titles = (manager: GatewayTabManager) => manager.getAllTabs().map(({ title }) => title)
 
 function store(id: string, fields: Partial<TabConfig>): void {
-  const names = { title: id, memoryFile: null, agentName: null }
-  saveTabConfig(db(), {
-    id,
-    type: 'manual',
-    isPersistent: true,
-    createdAt: 1,
-    lastActiveAt: 1,
-    ...names,
-    ...fields,
-  })
+  saveTabConfig(db(), createTabConfig(id, fields))
 }
 
 describe('at the start', () => {

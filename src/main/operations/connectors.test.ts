@@ -3,7 +3,7 @@ import type { Gateway } from '#main/base/gateway.ts'
 import { setGlobalGatewayInstance } from '#main/base/gateway-slot.ts'
 import { SystemConfigStore } from '#main/database/system-config-store.ts'
 import { PageEvents, setPageEvents } from '#main/utils/page-events.ts'
-import { provideTemporaryHome } from '#test/support/config-store.ts'
+import { createTabConfig, provideTemporaryHome } from '#test/support/config-store.ts'
 import { serveToPage } from '#test/support/window-calls.ts'
 import { connectorOperations } from './connectors.ts'
 
@@ -52,10 +52,7 @@ test('prompt and folders of an account or connector reach its open tabs and no o
     { id: 'c', connectorId: 'wecom-1' },
     { id: 'd' },
   ]
-  for (const { id } of tabs) {
-    const row = { id, title: id, type: 'connector', memoryFile: null, agentName: null } as const
-    store.saveTabConfig({ ...row, isPersistent: true, createdAt: 1, lastActiveAt: 1 })
-  }
+  for (const { id } of tabs) store.saveTabConfig(createTabConfig(id, { type: 'connector' }))
   const invalidateSessionSystemPrompt = vi.fn()
   const destroySessionRuntime = vi.fn()
   const gateway = { getAllTabs: () => tabs, invalidateSessionSystemPrompt, destroySessionRuntime }

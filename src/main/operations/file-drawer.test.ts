@@ -4,7 +4,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import type { Gateway } from '#main/base/gateway.ts'
 import { setGlobalGatewayInstance } from '#main/base/gateway-slot.ts'
 import { SystemConfigStore } from '#main/database/system-config-store.ts'
-import { provideTemporaryHome } from '#test/support/config-store.ts'
+import { createTabConfig, provideTemporaryHome } from '#test/support/config-store.ts'
 import { OUTSIDE_FILE } from '#test/support/outside-file.ts'
 import { serveToPage } from '#test/support/window-calls.ts'
 import { fileDrawerOperations } from './file-drawer.ts'
@@ -124,9 +124,8 @@ test('nothing outside the allowed folders is reached, through links neither', as
 })
 
 test('binding a project folder ends the runtime of the tab, whose next one works there', async () => {
-  const tab = { id: 'tab-1', title: 'T', type: 'manual' as const, memoryFile: null, agentName: null }
   const store = SystemConfigStore.getInstance()
-  store.saveTabConfig({ ...tab, isPersistent: true, createdAt: 1, lastActiveAt: 1 })
+  store.saveTabConfig(createTabConfig('tab-1'))
   const openTab = { boundFolder: undefined }
   const destroySessionRuntime = vi.fn().mockRejectedValueOnce(new Error('busy'))
   const gateway = { getTabManager: () => ({ getTab: () => openTab }), destroySessionRuntime }

@@ -5,6 +5,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import type { Gateway } from '#main/base/gateway.ts'
 import { setGlobalGatewayInstance } from '#main/base/gateway-slot.ts'
 import { SystemConfigStore } from '#main/database/system-config-store.ts'
+import { createTabConfig } from '#test/support/config-store.ts'
 import { settingOperations } from './settings.ts'
 
 const save = settingOperations['app-setting:save']
@@ -59,15 +60,8 @@ describe('names', () => {
 
   it("the agent's name is the main tab's, whether that is open or not", () => {
     const store = SystemConfigStore.getInstance()
-    const tab = {
-      type: 'manual',
-      memoryFile: null,
-      isPersistent: true,
-      createdAt: 1,
-      lastActiveAt: 1,
-    } as const
-    store.saveTabConfig({ ...tab, id: 'default', title: 'Korvane', agentName: null })
-    store.saveTabConfig({ ...tab, id: 'tab-1', title: 'Other', agentName: null })
+    store.saveTabConfig(createTabConfig('default', { title: 'Korvane' }))
+    store.saveTabConfig(createTabConfig('tab-1'))
 
     expect(saveName({ agentName: ' Ada ' })).toEqual({ success: true, agentName: 'Ada' })
     expect(store.getTabConfig('default')).toMatchObject({ title: 'Ada', agentName: 'Ada' })

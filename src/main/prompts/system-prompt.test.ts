@@ -3,7 +3,7 @@ import path from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { SystemConfigStore } from '#main/database/system-config-store.ts'
 import { writeMemory } from '#main/tools/memory-tool/memory-files.ts'
-import { provideTemporaryHome } from '#test/support/config-store.ts'
+import { createTabConfig, provideTemporaryHome } from '#test/support/config-store.ts'
 import { buildContextSection, cutContextFile } from './context-files.ts'
 import { buildSystemPrompt } from './system-prompt.ts'
 import { buildWorkspaceSection } from './workspace-section.ts'
@@ -13,17 +13,7 @@ provideTemporaryHome()
 function saveTab(id: string, own: { agentName?: string; fullAccess?: boolean; workspaceDirs?: string[] }) {
   const store = SystemConfigStore.getInstance()
   const { workspaceDirs, ...fields } = own
-  store.saveTabConfig({
-    id,
-    title: id,
-    type: 'manual',
-    memoryFile: null,
-    agentName: null,
-    isPersistent: true,
-    createdAt: 1,
-    lastActiveAt: 1,
-    ...fields,
-  })
+  store.saveTabConfig(createTabConfig(id, fields))
   store
     .getDb()
     .prepare('UPDATE agent_tabs SET workspace_dirs = ? WHERE id = ?')

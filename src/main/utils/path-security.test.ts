@@ -2,7 +2,7 @@ import { linkSync, mkdirSync, realpathSync, symlinkSync, writeFileSync } from 'n
 import path from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { SystemConfigStore } from '#main/database/system-config-store.ts'
-import { provideTemporaryHome } from '#test/support/config-store.ts'
+import { createTabConfig, provideTemporaryHome } from '#test/support/config-store.ts'
 import { cpuTime } from '#test/support/cpu-time.ts'
 import { OUTSIDE_FILE } from '#test/support/outside-file.ts'
 import { isAllowedFileDrawerFile } from './file-drawer-path.ts'
@@ -27,8 +27,7 @@ const home = provideTemporaryHome()
 beforeEach(() => {
   vi.spyOn(console, 'log').mockReturnValue()
   const store = SystemConfigStore.getInstance()
-  const tab = { title: '', type: 'manual', memoryFile: null, agentName: null, isPersistent: true } as const
-  for (const id of ['a', 'b']) store.saveTabConfig({ ...tab, id, createdAt: 0, lastActiveAt: 0 })
+  for (const id of ['a', 'b']) store.saveTabConfig(createTabConfig(id))
 })
 afterEach(() => {
   clearSessionFileAccess('a')

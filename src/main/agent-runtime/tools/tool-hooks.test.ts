@@ -5,7 +5,7 @@ import type { ToolResult } from '#main/agent-loop/contract.ts'
 import { setGlobalGatewayInstance } from '#main/base/gateway-slot.ts'
 import { SystemConfigStore } from '#main/database/system-config-store.ts'
 import { clearSessionFileAccess, grantSessionFileAccess } from '#main/utils/path-security.ts'
-import { provideTemporaryHome } from '#test/support/config-store.ts'
+import { createTabConfig, provideTemporaryHome } from '#test/support/config-store.ts'
 import { OUTSIDE_FILE } from '#test/support/outside-file.ts'
 import type { AgentTab } from '#types/agent-tab.ts'
 import { createAfterToolCall, createBeforeToolCall } from './tool-hooks.ts'
@@ -15,9 +15,7 @@ const TAB = 'tab-1'
 
 beforeEach(() => {
   for (const method of ['log', 'warn', 'error'] as const) vi.spyOn(console, method).mockReturnValue()
-  const store = SystemConfigStore.getInstance()
-  const tab = { id: TAB, title: '', type: 'manual', memoryFile: null, agentName: null } as const
-  store.saveTabConfig({ ...tab, isPersistent: true, createdAt: 0, lastActiveAt: 0 })
+  SystemConfigStore.getInstance().saveTabConfig(createTabConfig(TAB))
 })
 afterEach(() => {
   vi.restoreAllMocks()

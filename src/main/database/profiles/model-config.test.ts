@@ -5,7 +5,7 @@ import {
   refreshModelProfileTokenDefaults,
 } from '#main/database/schema/model-config-upgrades.ts'
 import { saveTabConfig } from '#main/database/tab-config.ts'
-import { createConfigDatabase, failReadsOf } from '#test/support/config-store.ts'
+import { createConfigDatabase, createTabConfig, failReadsOf } from '#test/support/config-store.ts'
 import type { ModelConfigProfileDraft } from '#types/config.ts'
 import {
   clearModelConfigCache,
@@ -165,9 +165,7 @@ test('the active configuration is the default profile, else the single one, else
 
 describe('the upgrades at start-up', () => {
   function addTab(id: string, modelConfig: unknown): void {
-    const times = { createdAt: 1, lastActiveAt: 1 }
-    const names = { title: id, memoryFile: null, agentName: null }
-    saveTabConfig(db, { id, type: 'manual', isPersistent: true, ...names, ...times })
+    saveTabConfig(db, createTabConfig(id))
     db.prepare('UPDATE agent_tabs SET model_config = ? WHERE id = ?').run(JSON.stringify(modelConfig), id)
   }
   const selections = () =>

@@ -3,7 +3,7 @@ import type { Database } from '#main/database/database.ts'
 import { saveTabConfig } from '#main/database/tab-config.ts'
 import { IMAGE_GENERATION_PROVIDER_PRESETS } from '#shared/config/image-provider-presets.ts'
 import { VIDEO_GENERATION_PROVIDER_PRESETS } from '#shared/config/video-provider-presets.ts'
-import { createConfigDatabase, failReadsOf } from '#test/support/config-store.ts'
+import { createConfigDatabase, createTabConfig, failReadsOf } from '#test/support/config-store.ts'
 import type { ToolConfigProfileDraft } from '#types/config.ts'
 import * as images from './image-tool-config.ts'
 import * as videos from './video-tool-config.ts'
@@ -82,8 +82,7 @@ describe('the list of profiles', () => {
 })
 
 test('a tab uses the profile it chose, while that exists', () => {
-  const tab = { id: 'tab-1', title: 'One', memoryFile: null, agentName: null }
-  saveTabConfig(db, { ...tab, type: 'manual', isPersistent: true, createdAt: 1, lastActiveAt: 1 })
+  saveTabConfig(db, createTabConfig('tab-1'))
   videos.saveVideoToolConfigProfiles(db, [draft('a', { isDefault: true }), draft('b')])
   const effective = () => videos.getTabEffectiveVideoToolProfile(db, 'tab-1')?.id
 

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { ToolResult } from '#main/agent-loop/contract.ts'
 import { SystemConfigStore } from '#main/database/system-config-store.ts'
-import { provideTemporaryHome } from '#test/support/config-store.ts'
+import { createTabConfig, provideTemporaryHome } from '#test/support/config-store.ts'
 import { startModelServer } from '#test/support/model-server.ts'
 import type { ModelConfig } from '#types/config.ts'
 import { createChatTool } from './chat-tool.ts'
@@ -92,17 +92,7 @@ test('outside an agent, the model is the one chosen for the tab', async () => {
   const store = SystemConfigStore.getInstance()
   const profile = (id: string) => ({ ...createConfig(`${server.url}/v1`, { modelId: id }), id })
   store.saveModelConfigProfiles([profile('first'), profile('second')])
-  store.saveTabConfig({
-    id: 'tab-1',
-    title: 'a',
-    type: 'manual',
-    memoryFile: null,
-    agentName: null,
-    isPersistent: true,
-    createdAt: 1,
-    lastActiveAt: 1,
-    selectedModelConfigId: 'second',
-  })
+  store.saveTabConfig(createTabConfig('tab-1', { selectedModelConfigId: 'second' }))
   for (const tabId of ['tab-1', '']) await createChatTool(store, tabId).execute('call', { prompt: '问' })
   expect(server.requests.map(({ body }) => (body as { model: string }).model)).toEqual(['second', 'first'])
 })

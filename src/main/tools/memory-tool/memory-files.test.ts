@@ -2,7 +2,7 @@ import { mkdirSync, readdirSync, readFileSync, renameSync, rmSync, symlinkSync }
 import path from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { SystemConfigStore } from '#main/database/system-config-store.ts'
-import { provideTemporaryHome } from '#test/support/config-store.ts'
+import { createTabConfig, provideTemporaryHome } from '#test/support/config-store.ts'
 import {
   changeMemory,
   createTabMemoryFile,
@@ -26,17 +26,7 @@ test('a memory begins with the template, is cut to its limit and leaves no tempo
 })
 
 test('a tab has the file that its row names, and loses it when it is closed', async () => {
-  const store = SystemConfigStore.getInstance()
-  const times = { createdAt: 1, lastActiveAt: 1 }
-  store.saveTabConfig({
-    id: 'tab-1',
-    title: 'A',
-    type: 'manual',
-    memoryFile: 'memory-tab-1.md',
-    agentName: null,
-    isPersistent: true,
-    ...times,
-  })
+  SystemConfigStore.getInstance().saveTabConfig(createTabConfig('tab-1', { memoryFile: 'memory-tab-1.md' }))
   await createTabMemoryFile('tab-1', 'memory-tab-1.md')
   await writeMemory('own', 'tab-1')
   expect(await getMemoryContent('tab-1')).toBe('own')

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { SystemConfigStore } from '#main/database/system-config-store.ts'
 import { getBoundaryForTab } from '#main/utils/path-security.ts'
 import { createTool } from '#test/support/agent-tool.ts'
-import { provideTemporaryHome } from '#test/support/config-store.ts'
+import { createTabConfig, provideTemporaryHome } from '#test/support/config-store.ts'
 import { type ChatPlatform, hasEnabledConnectorPlatform } from './connected-platforms.ts'
 import type { ToolPlugin } from './tool-interface.ts'
 import type { ToolListRow } from './tool-list.ts'
@@ -63,8 +63,7 @@ test.each<[ChatPlatform, string, Record<string, unknown>, boolean]>([
 
 test('what a tool starts is checked by the rules of its own tab', async () => {
   const store = SystemConfigStore.getInstance()
-  const tab = { id: 'tab-1', title: '', type: 'manual', memoryFile: null, agentName: null } as const
-  store.saveTabConfig({ ...tab, isPersistent: true, createdAt: 0, lastActiveAt: 0 })
+  store.saveTabConfig(createTabConfig('tab-1'))
   store.updateTabBoundFolder('tab-1', '/项目')
   const tool = createTool('read', async () => {
     await Promise.resolve()

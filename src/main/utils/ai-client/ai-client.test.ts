@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { SystemConfigStore } from '#main/database/system-config-store.ts'
-import { provideTemporaryHome } from '#test/support/config-store.ts'
+import { createTabConfig, provideTemporaryHome } from '#test/support/config-store.ts'
 import { startHostedGateway } from '#test/support/hosted-gateway.ts'
 import { startModelServer } from '#test/support/model-server.ts'
 import type { ScriptedAnswer } from '#test/support/model-server-script.ts'
@@ -129,9 +129,8 @@ describe('configuration', () => {
       { id: 'active', modelId: 'active-model', baseUrl, isDefault: true },
     )
     const store = SystemConfigStore.getInstance()
-    const tab = { title: '', type: 'manual', memoryFile: null, agentName: null, isPersistent: true } as const
     for (const id of ['default', 'tab-1']) {
-      store.saveTabConfig({ ...tab, id, createdAt: 1, lastActiveAt: 1, selectedModelConfigId: 'own' })
+      store.saveTabConfig(createTabConfig(id, { selectedModelConfigId: 'own' }))
     }
     await callAI(question, { sessionId: 'tab-1' })
     await callAI(question, { sessionId: 'default' })
