@@ -27,13 +27,12 @@ export const tabSettingOperations = {
   'tab:set-work-prompt': answerFailure(({ tabId = '', workPrompt }) => {
     const prompt = workPrompt?.slice(0, MAX_WORK_PROMPT_LENGTH) || null
     const store = openStore()
-    updateTabWorkPrompt(store.getDb(), tabId, prompt)
     const tab = findTab(tabId)
     const settings = tab && findAccountSettings(tab)
     if (settings) store.setAppSetting(settings.workPromptKey, prompt ?? '')
     const conversations = settings ? findConnectorTabs(tab.connectorId!, getCustomerServiceAccount(tab)) : []
-    for (const { id } of conversations) if (id !== tabId) updateTabWorkPrompt(store.getDb(), id, prompt)
     for (const id of new Set([tabId, ...conversations.map((conversation) => conversation.id)])) {
+      updateTabWorkPrompt(store.getDb(), id, prompt)
       getGatewayInstance()?.invalidateSessionSystemPrompt(id)
     }
     return { success: true }
