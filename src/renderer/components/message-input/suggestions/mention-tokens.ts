@@ -68,10 +68,10 @@ export function detectAgentMentionQuery(
 
 /** `$` opens and closes a skill's name. Chinese keyboards write `¥` in its place. */
 export function detectSkillMentionQuery(text: string, caret: number): MentionQuery | undefined {
+  const lineStart = lineStartBefore(text, caret)
   let opened: number | undefined
-  for (let position = lineStartBefore(text, caret); position < caret; position++) {
-    if (text[position] !== '$' && text[position] !== '¥') continue
-    opened = opened !== undefined && text[opened] === text[position] ? undefined : position
+  for (const { 0: sign, index } of text.slice(lineStart, caret).matchAll(/[$¥]/g)) {
+    opened = opened !== undefined && text[opened] === sign ? undefined : lineStart + index
   }
   return opened === undefined ? undefined : queryAt(text, opened, caret)
 }

@@ -52,8 +52,9 @@ const SLASH_COMMANDS: SlashCommand[] = [
 
 /** Those that the text can still become. A blank ends the name. */
 export function matchSlashCommands(text: string, isCustomerService: boolean): SlashCommand[] {
+  // Most texts are none, and some are very long.
+  if (!/^\s*\//.test(text)) return []
   const typed = text.trimStart().toLowerCase()
-  if (!typed.startsWith('/')) return []
   return SLASH_COMMANDS.filter(
     ({ name, isForCustomerService }) =>
       `/${name}`.startsWith(typed) && (isCustomerService || !isForCustomerService),
