@@ -84,6 +84,7 @@ function Specimen() {
         <IconButton icon={Search} label="搜索" />
         <IconButton icon={OpenFolderGlyph} label="打开" aria-pressed="true" />
         <IconButton icon={Mic} label="语音" disabled />
+        <IconButton icon={Mic} label="识别中" isBusy />
         <IconButton icon={Copy} label="复制" small />
         <kbd>Ctrl+Shift+K</kbd>
       </Section>

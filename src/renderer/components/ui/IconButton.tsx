@@ -9,6 +9,8 @@ interface IconButtonProps extends ComponentProps<'button'> {
   /** Its name, which also shows under the pointer. */
   label: string
   small?: boolean
+  /** Something turns in place of the icon. */
+  isBusy?: boolean
   /** The keys of the command that it runs: what `useShortcutLabel` answers. */
   shortcut?: ShortcutPresentation
 }
@@ -17,6 +19,7 @@ export function IconButton({
   icon,
   label,
   small,
+  isBusy,
   shortcut,
   className = '',
   children,
@@ -28,10 +31,11 @@ export function IconButton({
         type="button"
         aria-label={label}
         aria-keyshortcuts={shortcut?.ariaKeyShortcuts}
+        aria-busy={isBusy}
         {...attributes}
         className={`icon-btn ${small ? 'sm' : ''} ${className}`}
       >
-        <Icon icon={icon} small={small} />
+        {isBusy ? <i className="spinner" /> : <Icon icon={icon} small={small} />}
         {children}
       </button>
     </Tooltip>

@@ -1,8 +1,7 @@
 import { Paperclip } from 'lucide-react'
 import { useRef } from 'react'
 import { useConfirm } from '#renderer/components/ConfirmDialog/use-confirm.ts'
-import { Icon } from '#renderer/components/icons/Icon.tsx'
-import { Tooltip } from '#renderer/components/Tooltip/Tooltip.tsx'
+import { IconButton } from '#renderer/components/ui/IconButton.tsx'
 import type { Language } from '#renderer/text/language.ts'
 import { fillText } from '#renderer/text/translate.ts'
 import { type AttachmentRefusal, MAX_ATTACHMENTS, selectPickedFiles } from './attachment-limits.ts'
@@ -40,18 +39,14 @@ export function AttachmentUploader({ language, count, isUploading, onFiles }: At
     confirm({ message: fillText(texts[reason], { max: MAX_ATTACHMENTS, name }), isNotice: true })
   return (
     <>
-      <Tooltip content={fillText(texts.upload, { max: MAX_ATTACHMENTS })}>
-        <button
-          type="button"
-          className="icon-btn"
-          aria-label={texts.attach}
-          aria-busy={isUploading}
-          disabled={count >= MAX_ATTACHMENTS}
-          onClick={() => chooser.current?.click()}
-        >
-          {isUploading ? <i className="spinner" /> : <Icon icon={Paperclip} />}
-        </button>
-      </Tooltip>
+      <IconButton
+        icon={Paperclip}
+        label={fillText(texts.upload, { max: MAX_ATTACHMENTS })}
+        aria-label={texts.attach}
+        isBusy={isUploading}
+        disabled={count >= MAX_ATTACHMENTS}
+        onClick={() => chooser.current?.click()}
+      />
       <input
         ref={chooser}
         type="file"

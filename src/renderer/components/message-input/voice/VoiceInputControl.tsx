@@ -1,7 +1,7 @@
 import { Mic } from 'lucide-react'
 import { useConfirm } from '#renderer/components/ConfirmDialog/use-confirm.ts'
-import { Icon } from '#renderer/components/icons/Icon.tsx'
 import { Tooltip } from '#renderer/components/Tooltip/Tooltip.tsx'
+import { IconButton } from '#renderer/components/ui/IconButton.tsx'
 import type { Language } from '#renderer/text/language.ts'
 import { fillText } from '#renderer/text/translate.ts'
 import {
@@ -69,17 +69,14 @@ export function VoiceInputControl({ language, disabled, onResult }: VoiceInputCo
   return (
     <>
       <VoiceStatus text={progress} isError={status === 'error'} />
-      <Tooltip content={label}>
-        <button
-          type="button"
-          className={`icon-btn voice ${status}`}
-          aria-label={label}
-          disabled={disabled || isBusy}
-          onClick={toggle}
-        >
-          {isBusy ? <i className="spinner" /> : <Icon icon={Mic} />}
-        </button>
-      </Tooltip>
+      <IconButton
+        className={`voice ${status}`}
+        icon={Mic}
+        label={label}
+        isBusy={isBusy}
+        disabled={disabled || isBusy}
+        onClick={toggle}
+      />
     </>
   )
 }
