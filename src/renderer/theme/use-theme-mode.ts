@@ -14,6 +14,7 @@ export interface ThemeModeState {
   setThemeMode: (mode: ThemeMode) => void
 }
 
+/** For the settings. Their page that changes the theme is still to come. */
 export const ThemeModeContext = createContext<ThemeModeState>({
   mode: 'auto',
   effectiveTheme: 'light',

@@ -3,8 +3,9 @@ import { ConfirmProvider } from '#renderer/components/ConfirmDialog/ConfirmProvi
 import { ShortcutProvider } from '#renderer/shortcuts/ShortcutProvider.tsx'
 import { renderPage, stubBridge } from '#test/support/render.tsx'
 import type { KorvaneBridge } from '#types/bridge.ts'
-import type { ModelConfigProfile } from '#types/config.ts'
+import type { ModelConfigProfile, ToolConfigProfile } from '#types/config.ts'
 import type { TabUpdate } from '#types/event-payloads.ts'
+import { GenerationModelQuickConfig } from './GenerationModelQuickConfig.tsx'
 import { ModelQuickConfig } from './ModelQuickConfig.tsx'
 import { SecurityBoundaryToggle } from './SecurityBoundaryToggle.tsx'
 
@@ -60,11 +61,6 @@ it('shows the model of the agent on screen, whatever answers come late', async (
 })
 
 it('a refused choice shows again what the agent uses', async () => {
-  getTabSelectedModelConfig.mockResolvedValue({
-    success: true,
-    selectedModelConfigId: 'small',
-    profile: null,
-  })
   const page = await renderPage(draw('tab'))
   const select = page.control('选择当前 Tab 使用的模型')
   for (const [answer, shown] of [
@@ -102,4 +98,49 @@ it('full access is given only after a question, and follows the host', async () 
   tellTabUpdated({ tabId: 'tab', fullAccess: true })
   await page.render(draw('tab'))
   expect(select.textContent).toBe('完全授权')
+})
+
+it('the tools for images and for videos are chosen each on its own, without closing their panel', async () => {
+  const toProfiles = (...models: string[]) =>
+    models.map((model) => ({ id: model, model }) as ToolConfigProfile)
+  const chosen: unknown[] = []
+  stubBridge({
+    getImageToolConfigProfiles: async () => ({ success: true, profiles: toProfiles('paint', 'draw') }),
+    getVideoToolConfigProfiles: async () => ({ success: true, profiles: toProfiles('film', 'clip') }),
+    getTabSelectedImageToolConfig: async () => ({
+      success: true,
+      selectedImageToolConfigId: 'draw',
+      profile: null,
+    }),
+    getTabSelectedVideoToolConfig: async () => ({
+      success: true,
+      selectedVideoToolConfigId: null,
+      profile: null,
+    }),
+    async setTabSelectedImageToolConfig(...choice) {
+      chosen.push(['image', ...choice])
+      return { success: true, selectedImageToolConfigId: 'paint' }
+    },
+    async setTabSelectedVideoToolConfig(...choice) {
+      chosen.push(['video', ...choice])
+      return { success: true, selectedVideoToolConfigId: 'clip' }
+    },
+  })
+  const page = await renderPage(
+    <ShortcutProvider runtime="web" os="linux">
+      <GenerationModelQuickConfig language="zh" tabId="tab" disabled={false} />
+    </ShortcutProvider>,
+  )
+  const shown = () => ['选择生图工具', '选择视频工具'].map((label) => page.control(label).textContent)
+  await page.click('选择生图工具和视频工具')
+  expect(shown()).toEqual(['draw', 'film'])
+  await page.click('选择生图工具')
+  await page.click('paint')
+  await page.click('选择视频工具')
+  await page.click('clip')
+  expect(chosen).toEqual([
+    ['image', 'tab', 'paint'],
+    ['video', 'tab', 'clip'],
+  ])
+  expect(shown()).toEqual(['paint', 'clip'])
 })
