@@ -1,4 +1,4 @@
-import { type MouseEvent, type ReactNode, useEffect, useRef } from 'react'
+import { type MouseEvent, type ReactNode, useRef } from 'react'
 import { MessageInput } from '#renderer/components/message-input/MessageInput.tsx'
 import type { MessageInputHandle } from '#renderer/components/message-input/message-input-props.ts'
 import { isConnectorOrTaskTab, isCustomerServiceTab } from '#renderer/state/agent-tab.ts'
@@ -32,9 +32,6 @@ const TEXTS = {
   zh: { starting: '正在初始化系统...', loading: '正在加载历史消息...', retry: '重试' },
   en: { starting: 'Initializing system...', loading: 'Loading conversation history...', retry: 'Retry' },
 }
-
-/** Milliseconds after which a tab that was opened takes what is typed. */
-const FOCUS_DELAY = 100
 
 export interface ChatMainContentProps
   extends Omit<ChatWindowProps, 'onTabClick' | 'onTabClose' | 'onTabCreate' | 'onTabReorder'> {
@@ -84,12 +81,6 @@ export function ChatMainContent({
   const input = useRef<MessageInputHandle>(null)
   const { isDragging, dropHandlers } = useChatFileDrop((files) => input.current?.handleDroppedFiles(files))
   const isReady = isHistoryLoaded && !isLocked && !loading.isMigratingHistory
-  // biome-ignore lint/correctness/useExhaustiveDependencies: whoever opens a tab wants to write to its agent.
-  useEffect(() => {
-    if (!isReady) return
-    const timer = setTimeout(() => scroll.isPinned || input.current?.focus(), FOCUS_DELAY)
-    return () => clearTimeout(timer)
-  }, [isReady, activeTabId, scroll])
 
   const send = useStableCallback<Parameters<SendMessage>, boolean>((...message) => {
     scroll.follow()

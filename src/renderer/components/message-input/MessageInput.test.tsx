@@ -79,7 +79,6 @@ async function renderInput(first: Partial<MessageInputProps> = {}) {
   return {
     page,
     field,
-    takeFocus: () => input.current?.focus(),
     drop: (...names: string[]) => act(async () => input.current?.handleDroppedFiles(names.map(file))),
     /** The lines of the open list. */
     suggestions: () => [...document.querySelectorAll('[role=option]')].map(({ textContent }) => textContent),
@@ -280,15 +279,19 @@ it('a message waits for its files, and they stay with their agent', async () => 
 })
 
 it.each(['dialog', 'menu', 'listbox'])('leaves the focus in an open %s', async (role) => {
-  const { field, takeFocus } = await renderInput()
+  const { field, render } = await renderInput()
+  const enableAgain = async () => {
+    await render({ disabled: true })
+    await render({ disabled: false })
+  }
   expect(document.activeElement).toBe(field())
   const open = document.body.appendChild(document.createElement('div'))
   open.role = role
   open.tabIndex = -1
   open.focus()
-  takeFocus()
+  await enableAgain()
   expect(document.activeElement).toBe(open)
   open.remove()
-  takeFocus()
+  await enableAgain()
   expect(document.activeElement).toBe(field())
 })

@@ -89,8 +89,8 @@ export const MessageInput = memo(function MessageInput({
 
   const focus = useStableCallback(() => field.current?.focus())
   const dropFiles = (files: FileList | File[]) => void addFiles(selectDroppedFiles([...files], draft))
-  useImperativeHandle(ref, () => ({ focus: () => takeFocus(field.current), handleDroppedFiles: dropFiles }))
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each agent has a field of its own.
+  useImperativeHandle(ref, () => ({ handleDroppedFiles: dropFiles }))
+  // biome-ignore lint/correctness/useExhaustiveDependencies: whoever opens a tab wants to write to its agent.
   useLayoutEffect(() => {
     if (disabled) return
     takeFocus(field.current)

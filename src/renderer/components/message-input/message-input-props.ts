@@ -4,8 +4,6 @@ import type { SendMessage } from '#renderer/state/composer-attachment.ts'
 import type { TabReplyMode } from '#types/config.ts'
 
 export interface MessageInputHandle {
-  /** Does nothing while the input is disabled or the user is in a dialog. */
-  focus(): void
   handleDroppedFiles(files: FileList | File[]): void
 }
 
