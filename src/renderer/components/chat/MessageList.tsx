@@ -1,9 +1,6 @@
-import { type ComponentProps, memo, useMemo } from 'react'
-import { ErrorBoundary } from '#renderer/components/ui/ErrorBoundary.tsx'
-import { Notice } from '#renderer/components/ui/Notice.tsx'
+import { memo, useMemo } from 'react'
 import type { ChatMessage } from '#renderer/state/chat-message.ts'
 import { getAnsweredRounds } from '#renderer/state/conversation/message-list.ts'
-import { useLanguage } from '#renderer/text/use-language.ts'
 import type { FileChange } from '#types/file-change.ts'
 import { MessageBubble } from './message/MessageBubble.tsx'
 import './message-list.css'
@@ -41,7 +38,7 @@ export const MessageList = memo(function MessageList({
             className="conversation-anchor-target"
             data-conversation-message-id={message.id}
           >
-            <SafeBubble
+            <MessageBubble
               {...bubble}
               message={message}
               onDeleteRound={onDeleteRound}
@@ -49,21 +46,9 @@ export const MessageList = memo(function MessageList({
             />
           </div>
         ) : (
-          <SafeBubble key={message.id} {...bubble} message={message} onDeleteRound={onDeleteRound} />
+          <MessageBubble key={message.id} {...bubble} message={message} onDeleteRound={onDeleteRound} />
         ),
       )}
     </div>
   )
 })
-
-const UNREADABLE = { zh: '这条消息无法显示。', en: "This message can't be shown." }
-
-/** One message with content that nobody expected must not blank the conversation. */
-function SafeBubble(props: ComponentProps<typeof MessageBubble>) {
-  const fallback = <Notice kind="error">{UNREADABLE[useLanguage()]}</Notice>
-  return (
-    <ErrorBoundary fallback={fallback}>
-      <MessageBubble {...props} />
-    </ErrorBoundary>
-  )
-}

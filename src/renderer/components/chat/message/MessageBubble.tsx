@@ -1,7 +1,10 @@
 import { CircleAlert } from 'lucide-react'
 import { memo, useMemo } from 'react'
 import { Icon } from '#renderer/components/icons/Icon.tsx'
+import { ErrorBoundary } from '#renderer/components/ui/ErrorBoundary.tsx'
+import { Notice } from '#renderer/components/ui/Notice.tsx'
 import type { ChatMessage } from '#renderer/state/chat-message.ts'
+import { useLanguage } from '#renderer/text/use-language.ts'
 import { stripVisibleThinkContent } from '#shared/utils/think-tags.ts'
 import { ActiveTabContext } from './active-tab.ts'
 import { extractReferenceFiles, extractReferenceImages } from './attachment-references.ts'
@@ -12,8 +15,20 @@ import type { MessageBubbleProps } from './message-bubble-props.ts'
 import { isSameMessageBubble } from './same-message-bubble.ts'
 import './message-bubble.css'
 
-/** One message of a conversation: who speaks, what is attached, and the text with the agent's work in it. */
-export const MessageBubble = memo(function MessageBubble({
+const UNREADABLE = { zh: '这条消息无法显示。', en: "This message can't be shown." }
+
+/** One message of a conversation. With content that nobody expected, it must not blank the others. */
+export const MessageBubble = memo(function MessageBubble(props: MessageBubbleProps) {
+  const fallback = <Notice kind="error">{UNREADABLE[useLanguage()]}</Notice>
+  return (
+    <ErrorBoundary fallback={fallback}>
+      <Bubble {...props} />
+    </ErrorBoundary>
+  )
+}, isSameMessageBubble)
+
+/** Who speaks, what is attached, and the text with the agent's work in it. */
+function Bubble({
   message,
   agentName = 'Korvane',
   userName = 'user',
@@ -45,7 +60,7 @@ export const MessageBubble = memo(function MessageBubble({
       </article>
     </ActiveTabContext>
   )
-}, isSameMessageBubble)
+}
 
 /** What its author wrote: neither the lines that name attachments nor the agent's thinking. */
 function readMessage(role: ChatMessage['role'], content: string) {

@@ -1,5 +1,6 @@
 import { isSameToolStep } from '#renderer/components/InlineToolCard/tool-step.ts'
 import type { ChatMessage } from '#renderer/state/chat-message.ts'
+import type { ExecutionStep } from '#types/execution-step.ts'
 import type { MessageBubbleProps } from './message-bubble-props.ts'
 
 const PROPS = [
@@ -25,7 +26,7 @@ const FIELDS = [
   'cacheHitRate',
 ] as const satisfies (keyof ChatMessage)[]
 
-/** Whether a message looks as it did. Each piece of an answer makes new records for the whole list. */
+/** Whether a message looks as it did. A history that is read again comes in new records. */
 export function isSameMessageBubble(before: MessageBubbleProps, after: MessageBubbleProps): boolean {
   if (PROPS.some((name) => before[name] !== after[name])) return false
   const [old, current] = [before.message, after.message]
@@ -34,13 +35,10 @@ export function isSameMessageBubble(before: MessageBubbleProps, after: MessageBu
     FIELDS.every((name) => old[name] === current[name]) &&
     old.uploadedImages?.length === current.uploadedImages?.length &&
     old.uploadedFiles?.length === current.uploadedFiles?.length &&
-    hasSameSteps(old, current)
+    hasSameSteps(old.executionSteps ?? [], current.executionSteps ?? [])
   )
 }
 
-function hasSameSteps(
-  { executionSteps: old = [] }: ChatMessage,
-  { executionSteps: current = [] }: ChatMessage,
-) {
+function hasSameSteps(old: ExecutionStep[], current: ExecutionStep[]): boolean {
   return old.length === current.length && old.every((step, index) => isSameToolStep(step, current[index]))
 }
