@@ -62,7 +62,7 @@ export function useConversationAnchors(
   // biome-ignore lint/correctness/useExhaustiveDependencies: older messages are drawn until the turn is there.
   useLayoutEffect(() => {
     if (!awaitedId) return
-    const target = findTargets(scroll).find((element) => getAnchorId(element) === awaitedId)
+    const target = scroll.getMessages().find((element) => getAnchorId(element) === awaitedId)
     if (target || !anchors.some(({ id }) => id === awaitedId)) setAwaitedId(undefined)
     if (!target) return
     scroll.showAtTop(target, JUMP_DISTANCE)
@@ -77,18 +77,15 @@ export function useConversationAnchors(
   return { anchors, activeAnchorId, jumpToAnchor }
 }
 
-function findTargets(scroll: ConversationScroll): HTMLElement[] {
-  return scroll.getMessages().filter((element) => getAnchorId(element) !== undefined)
-}
-
-function getAnchorId(target: HTMLElement): string | undefined {
-  return target.dataset.conversationMessageId
+/** Only the user's messages are places to go to. */
+function getAnchorId(message: HTMLElement | undefined): string | undefined {
+  return message?.dataset.conversationMessageId
 }
 
 /** Who follows the newest text reads the last turn, else it is the last one that begins above the eye. */
 function findReadAnchor(scroll: ConversationScroll): string | undefined {
-  const targets = findTargets(scroll)
+  const messages = scroll.getMessages()
   const eye = scroll.isFollowing ? Infinity : Math.min(120, 0.22 * scroll.visibleHeight)
-  const read = targets.findLast((target) => scroll.getOffset(target) <= eye) ?? targets[0]
-  return read && getAnchorId(read)
+  const read = messages.findLast((message) => getAnchorId(message) && scroll.getOffset(message) <= eye)
+  return getAnchorId(read ?? messages.find(getAnchorId))
 }
