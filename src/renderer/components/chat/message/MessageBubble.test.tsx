@@ -20,7 +20,7 @@ it('shows what came with a user message, and its actions while it has no answer'
   const deleteRound = vi.fn()
   const message = makeMessage(
     'user',
-    '[参考文件1]: ~/report.pdf\n[参考文件2]: ~/run.bat\n\n[参考图1]: ~/a.png\n\n看看 [系统提示: 隐藏]',
+    '[参考文件1]: ~/report.pdf\n[参考文件2]: ~/run.bat\n\n[参考图1]: ~/a%20b.png\n\n看看 [系统提示: 隐藏]',
   )
   const page = await renderPage(
     <MessageBubble
@@ -36,7 +36,7 @@ it('shows what came with a user message, and its actions while it has no answer'
     .toBe(
       'Ada:~>图片加载失败：路径不允许report.pdf引用run.bat引用看看状态: 未生成回复(发送于 2024-03-01 12:00:00)',
     )
-  expect(readImage).toHaveBeenCalledWith('~/a.png', false, 'tab')
+  expect(readImage).toHaveBeenCalledWith('~/a%20b.png', false, 'tab')
 
   await page.click('report.pdf引用')
   await page.click('run.bat引用')
@@ -45,6 +45,15 @@ it('shows what came with a user message, and its actions while it has no answer'
   end()
   await page.click('删除这条用户消息')
   expect(deleteRound).toHaveBeenCalledWith(3)
+})
+
+it('opens the very file that a link names', async () => {
+  const fileDrawerCheckFile = vi.fn(async () => ({ success: true as const, allowed: true, isFile: true }))
+  stubBridge({ fileDrawerCheckFile })
+  const message = makeMessage('assistant', '[report](/work/a%2520b.txt:7)')
+  const page = await renderPage(<MessageBubble message={message} activeTabId="tab" />)
+  await page.click('report')
+  expect(fileDrawerCheckFile).toHaveBeenCalledWith('/work/a%20b.txt', 'tab')
 })
 
 it('copies an answer without its thinking and markers, and follows the page’s language', async () => {

@@ -1,4 +1,3 @@
-import { normalizeAgentFilePath } from '#renderer/agent-files/agent-file-path.ts'
 import { useLanguage } from '#renderer/text/use-language.ts'
 import { LocalImage } from './LocalImage.tsx'
 import { useImageData } from './use-image-data.ts'
@@ -10,14 +9,14 @@ const TEXTS = {
 }
 
 interface MessageUploadedImageProps {
+  /** As the file is called: a `%20` in it is no blank. */
   path: string
   name: string
   tabId: string
 }
 
 /** An image that belongs to a user message. */
-export function MessageUploadedImage({ path: given, name, tabId }: MessageUploadedImageProps) {
-  const path = normalizeAgentFilePath(given)
+export function MessageUploadedImage({ path, name, tabId }: MessageUploadedImageProps) {
   const { data, error } = useImageData(path, tabId)
   const texts = TEXTS[useLanguage()]
   if (data) return <LocalImage path={path} data={data} alt={name} caption={name} fileName={name} />

@@ -15,7 +15,7 @@ interface AgentFileLinkProps extends HTMLAttributes<HTMLElement> {
 export function AgentFileLink({ as: Element, address, ...attributes }: AgentFileLinkProps) {
   const path = normalizeAgentFilePath(address)
   const tabId = useContext(ActiveTabContext)
-  const actions = useFileActions(path, () => openAgentFileLink(path, tabId))
+  const actions = useFileActions(path, () => openAgentFileLink(address, tabId))
   return (
     <>
       <AgentOutputContextTooltip action="open" filePath={path}>
