@@ -6,6 +6,7 @@ import { getLanguage } from '#renderer/text/language.ts'
 import { showToast } from '#renderer/toast/toast.ts'
 import { getErrorMessage } from '#shared/utils/errors.ts'
 import { normalizeAgentFilePath } from './agent-file-path.ts'
+import { isPreviewableFile } from './previewable-file.ts'
 
 const OPEN_FAILED = { zh: '打开失败：', en: 'Open failed: ' }
 
@@ -19,12 +20,7 @@ const HARMLESS_FILES =
 /** Shows the file of a link beside the conversation; does nothing when the agent may not read it. */
 export async function openAgentFileLink(address: string, tabId: string): Promise<void> {
   const path = normalizeAgentFilePath(address)
-  try {
-    const answer = await ApiClient.fileDrawerCheckFile(path, tabId)
-    if (answer.success && answer.allowed && answer.isFile !== false) requestFilePreview(path)
-  } catch (error) {
-    console.error('The file of a link was not checked:', error)
-  }
+  if (await isPreviewableFile(path, tabId)) requestFilePreview(path)
 }
 
 /** Opens the file in the user's own program for it, or else shows it beside the conversation. */

@@ -1,7 +1,6 @@
 import { Check, Copy } from 'lucide-react'
 import { useEffect, useState } from 'react'
-import { Icon } from '#renderer/components/icons/Icon.tsx'
-import { Tooltip } from '#renderer/components/Tooltip/Tooltip.tsx'
+import { IconButton } from '#renderer/components/ui/IconButton.tsx'
 import { copyText } from '#renderer/text/copy-text.ts'
 import { useLanguage } from '#renderer/text/use-language.ts'
 import { stripContentMarkers } from './content-segment.ts'
@@ -29,10 +28,12 @@ export function CopyButton({ label, text }: CopyButtonProps) {
     else console.error('复制失败:', label)
   }
   return (
-    <Tooltip content={isCopied ? copied : label}>
-      <button type="button" className="icon-btn sm" aria-label={label} onClick={copy}>
-        <Icon icon={isCopied ? Check : Copy} small />
-      </button>
-    </Tooltip>
+    <IconButton
+      small
+      icon={isCopied ? Check : Copy}
+      label={isCopied ? copied : label}
+      aria-label={label}
+      onClick={copy}
+    />
   )
 }
