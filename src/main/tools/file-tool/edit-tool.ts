@@ -1,13 +1,11 @@
 import { isUtf8 } from 'node:buffer'
 import { existsSync } from 'node:fs'
 import type { AgentTool, ToolResult } from '#main/agent-loop/contract.ts'
-import { inTurn } from '#main/base/in-turn.ts'
-import { canonicalizePathForBoundary } from '#main/base/paths.ts'
-import { captureFileSnapshot, createFileChange } from '#main/tools/file-change-capture.ts'
 import { resolveMutationPath } from '#main/tools/mutation-path.ts'
 import { openAllowedFile } from '#main/utils/path-security.ts'
 import { getErrorMessage } from '#shared/utils/errors.ts'
 import { createLogger } from '#shared/utils/logger.ts'
+import { changeFile } from './change-file.ts'
 import { optimizeEditParamsWithVad } from './edit-repair.ts'
 import { normalizeToolParams } from './file-arguments.ts'
 import { applyEdits, type EditReplacement } from './text-edits.ts'
@@ -58,23 +56,33 @@ export function createEditTool(workspaceDir: string): AgentTool<EditParams> {
       const { path, edits } = params
       if (!path) return describeFailure('缺少 path 参数')
       const file = resolveMutationPath(path, workspaceDir)
-      const before = captureFileSnapshot(file)
+      /** Answers why it failed, if it did. Only a cancel is thrown. */
+      const tryEdit = async (edits: EditParams['edits']) => {
+        try {
+          const change = () => editFile(file, edits, signal)
+          return { fileChange: await changeFile(toolCallId, path, file, change) }
+        } catch (error) {
+          signal?.throwIfAborted()
+          return { failure: getErrorMessage(error) }
+        }
+      }
       const about = { toolCallId, path: file }
       logger.info('EDIT_START', { ...about, editCount: Array.isArray(edits) ? edits.length : 0 })
 
-      let failure = await tryEdit(file, edits, signal)
+      let outcome = await tryEdit(edits)
       let details: ToolResult['details'] = {}
-      if (failure !== undefined) {
-        logger.warn('EDIT_INITIAL_FAILURE', { ...about, error: failure })
+      if (outcome.failure !== undefined) {
+        logger.warn('EDIT_INITIAL_FAILURE', { ...about, error: outcome.failure })
         const repaired = await repairEdits(file, edits, signal)
         if (repaired) {
-          failure = await tryEdit(file, repaired, signal)
+          outcome = await tryEdit(repaired)
           details = { editOptimizedBy: 'vad-beta' }
-          logger.info('EDIT_RETRY_RESULT', { ...about, optimizedByVad: true, failed: failure !== undefined })
+          const failed = outcome.failure !== undefined
+          logger.info('EDIT_RETRY_RESULT', { ...about, optimizedByVad: true, failed })
         }
       }
+      const { fileChange, failure } = outcome
       if (failure !== undefined) return describeFailure(failure, details)
-      const fileChange = createFileChange(toolCallId, path, file, before, captureFileSnapshot(file))
       return {
         content: [{ type: 'text', text: `✅ 已修改文件: ${path}` }],
         details: { ...details, success: true, fileChange },
@@ -96,21 +104,6 @@ function describeFailure(reason: string, details: ToolResult['details'] = {}): T
     content: [{ type: 'text', text: `❌ 编辑失败: ${reason}` }],
     details: { ...details, success: false, error: reason },
     isError: true,
-  }
-}
-
-/** Answers why it failed, if it did. Only a cancel is thrown. */
-async function tryEdit(
-  file: string,
-  edits: EditParams['edits'],
-  signal?: AbortSignal,
-): Promise<string | undefined> {
-  try {
-    await inTurn(canonicalizePathForBoundary(file), () => editFile(file, edits, signal))
-    return undefined
-  } catch (error) {
-    signal?.throwIfAborted()
-    return getErrorMessage(error)
   }
 }
 

@@ -1,8 +1,6 @@
 import type { AgentTool } from '#main/agent-loop/contract.ts'
-import { inTurn } from '#main/base/in-turn.ts'
-import { canonicalizePathForBoundary } from '#main/base/paths.ts'
-import { captureFileSnapshot, createFileChange } from '#main/tools/file-change-capture.ts'
 import { resolveMutationPath } from '#main/tools/mutation-path.ts'
+import { changeFile } from './change-file.ts'
 import { normalizeToolParams } from './file-arguments.ts'
 import { writeAllowedFile } from './write-allowed-file.ts'
 
@@ -29,12 +27,10 @@ export function createWriteTool(workspaceDir: string): AgentTool<WriteParams> {
     prepareArguments: (args) => normalizeToolParams(args) as WriteParams,
     async execute(toolCallId, { path, content }, signal) {
       const file = resolveMutationPath(path, workspaceDir)
-      const before = captureFileSnapshot(file)
-      await inTurn(canonicalizePathForBoundary(file), async () => {
+      const fileChange = await changeFile(toolCallId, path, file, async () => {
         signal?.throwIfAborted()
         await writeAllowedFile(file, Buffer.from(content))
       })
-      const fileChange = createFileChange(toolCallId, path, file, before, captureFileSnapshot(file))
       return {
         content: [{ type: 'text', text: `✅ 已写入文件: ${path}` }],
         details: { success: true, fileChange },

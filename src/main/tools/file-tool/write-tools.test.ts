@@ -96,11 +96,13 @@ test('an edit changes nothing but the named places, in whatever encoding the fil
   expect((await edit('bye', '再见')).text).toContain('不是 UTF-8 编码')
 })
 
-test('agents that change one file at once lose nothing', async () => {
+test('agents that change one file at once lose nothing, and each shows its own change', async () => {
   const words = Array.from({ length: 20 }, (_, index) => `word-${index}-`)
   writeFileSync(inHome('a.txt'), words.join('\n'))
-  await Promise.all(words.map((word) => edit(word, `${word}changed`)))
+  const results = await Promise.all(words.map((word) => edit(word, `${word}changed`)))
   expect(read('a.txt')).toBe(words.map((word) => `${word}changed`).join('\n'))
+  const changes = results.map(({ details }) => details?.fileChange)
+  expect(changes).toEqual(words.map(() => expect.objectContaining({ additions: 1, deletions: 1 })))
 })
 
 test('a failed edit leaves the file and tells the reason', async () => {
