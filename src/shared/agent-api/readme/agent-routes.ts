@@ -1,5 +1,6 @@
-import { codeBlock, jsonBlock } from './markdown.ts'
+import { codeBlock } from './markdown.ts'
 import {
+  answerBlock,
   bodyTable,
   curl,
   errorTable,
@@ -34,9 +35,7 @@ export function describeAgentRoutes({ baseUrl }: RouteValues): RouteSection[] {
         ),
       ],
       success: [
-        jsonBlock({
-          success: true,
-          requestId: 'req_xxxxxxxx',
+        answerBlock({
           agentId: 'agent-xxx',
           agentName: '周报助手',
           created: true,
@@ -87,9 +86,7 @@ export function describeAgentRoutes({ baseUrl }: RouteValues): RouteSection[] {
         ),
       ],
       success: [
-        jsonBlock({
-          success: true,
-          requestId: 'req_xxxxxxxx',
+        answerBlock({
           agentId: 'agent-xxx',
           agentName: '周报助手',
           created: false,
@@ -120,9 +117,7 @@ export function describeAgentRoutes({ baseUrl }: RouteValues): RouteSection[] {
       parameters: pathTable('agentId', '要删除的智能体 ID，从 `GET /v1/agent` 获取'),
       examples: [codeBlock('bash', curl('DELETE', `${agentsUrl}/agent-xxx`))],
       success: [
-        jsonBlock({
-          success: true,
-          requestId: 'req_xxxxxxxx',
+        answerBlock({
           agentId: 'agent-xxx',
           agentName: '周报助手',
           removedFromGroupIds: ['group-xxx'],
@@ -145,9 +140,7 @@ export function describeAgentRoutes({ baseUrl }: RouteValues): RouteSection[] {
       parameters: pathTable('groupId', '要解散的分组 ID，从 `GET /v1/agent` 的 `groups` 获取'),
       examples: [codeBlock('bash', curl('DELETE', `${baseUrl}/v1/agent-groups/group-xxx`))],
       success: [
-        jsonBlock({
-          success: true,
-          requestId: 'req_xxxxxxxx',
+        answerBlock({
           groupId: 'group-xxx',
           groupName: '数据处理',
           releasedAgentIds: ['agent-xxx'],

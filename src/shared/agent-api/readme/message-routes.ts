@@ -1,5 +1,6 @@
 import { codeBlock, jsonBlock, table } from './markdown.ts'
 import {
+  answerBlock,
   bodyTable,
   curl,
   errorTable,
@@ -194,9 +195,7 @@ export function describeMessageRoutes({ baseUrl, callbackProtocols }: RouteValue
       ],
       success: [
         '同步模式：',
-        jsonBlock({
-          success: true,
-          requestId: 'req_xxxxxxxx',
+        answerBlock({
           agentId: 'agent-xxx',
           agentName: '周报助手',
           created: true,
@@ -265,9 +264,7 @@ export function describeMessageRoutes({ baseUrl, callbackProtocols }: RouteValue
       ),
       examples: [codeBlock('bash', curl('POST', `${baseUrl}/v1/stop`, { agentName: '周报助手' }))],
       success: [
-        jsonBlock({
-          success: true,
-          requestId: 'req_xxxxxxxx',
+        answerBlock({
           agentId: 'agent-xxx',
           agentName: '周报助手',
           stopped: true,

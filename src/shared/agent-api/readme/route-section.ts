@@ -1,4 +1,4 @@
-import { bulletList, table } from './markdown.ts'
+import { bulletList, jsonBlock, table } from './markdown.ts'
 
 /** What the text fills in for the service that shows it. */
 export interface RouteValues {
@@ -54,6 +54,11 @@ export function errorTable(...errors: [status: number, code: string, trigger: st
 }
 
 export const UNAUTHORIZED: [number, string, string] = [401, 'UNAUTHORIZED', 'Token 缺失或错误']
+
+/** What a native route answers, with these fields of its own. */
+export function answerBlock(fields: object): string {
+  return jsonBlock({ success: true, requestId: 'req_xxxxxxxx', ...fields })
+}
 
 /** A shell command that sends the request with its token. */
 export function curl(method: string, url: string, body?: object, options = ''): string {

@@ -1,5 +1,6 @@
 import { bulletList, codeBlock, jsonBlock, table } from './markdown.ts'
 import {
+  answerBlock,
   curl,
   errorTable,
   pathTable,
@@ -80,9 +81,7 @@ export function describeStateRoutes({ baseUrl, version }: RouteValues): RouteSec
       purpose: '检查服务是否可用，并读取版本、运行时长和智能体数量。',
       examples: [codeBlock('bash', curl('GET', `${baseUrl}/v1/status`))],
       success: [
-        jsonBlock({
-          success: true,
-          requestId: 'req_xxxxxxxx',
+        answerBlock({
           version,
           mainAgentId: 'default',
           agentCount: 3,
@@ -101,9 +100,7 @@ export function describeStateRoutes({ baseUrl, version }: RouteValues): RouteSec
       purpose: '列出所有智能体和智能体分组，并标明哪些是通过 Agent API 创建的。',
       examples: [codeBlock('bash', curl('GET', agentsUrl))],
       success: [
-        jsonBlock({
-          success: true,
-          requestId: 'req_xxxxxxxx',
+        answerBlock({
           agents: [
             {
               agentId: 'default',

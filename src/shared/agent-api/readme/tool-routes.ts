@@ -1,5 +1,6 @@
-import { codeBlock, jsonBlock } from './markdown.ts'
+import { codeBlock } from './markdown.ts'
 import {
+  answerBlock,
   bodyTable,
   curl,
   errorTable,
@@ -166,9 +167,7 @@ export function describeToolRoutes({ baseUrl }: RouteValues): RouteSection[] {
         '`media_analysis` 的 `model` 可选，可填模型 ID、配置 ID 或配置名称，只支持 GPT、Claude、Gemini、Grok 和 DeepSeek 的多模态模型；不传时使用系统默认模型，模型 ID 来自 `GET /v1/models`。无论是否传入该参数，视频分析始终使用 Kerth Gateway。',
       ],
       success: [
-        jsonBlock({
-          success: true,
-          requestId: 'req_xxxxxxxx',
+        answerBlock({
           tool: 'bash',
           toolCallId: 'external-bash-1767225600000abc1234',
           durationMs: 42,
