@@ -1,77 +1,51 @@
 // The HTTP API beside the agent and the model service behind it. Aims: until the first text, HTTP takes 10 ms at most;
 // with fifty callers at once on ten agents, none gets another's answer.
-import { once } from 'node:events'
-import { mkdtempSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
-import { isMainThread, parentPort, Worker } from 'node:worker_threads'
 import OpenAI from 'openai'
 import { getAgentApiInfo, startAgentApiServer, stopAgentApiServer } from '#main/agent-api/server.ts'
-import { SystemConfigStore } from '#main/database/system-config-store.ts'
 import { Gateway } from '#main/gateway/gateway.ts'
 import { PageEvents } from '#main/utils/page-events.ts'
-import { startModelServer } from '#test/support/model-server.ts'
+import type { ModelRequest } from '#test/support/model-server/model-service.ts'
+import type { ScriptedAnswer } from '#test/support/model-server-script.ts'
 import type { StreamEvent } from '#types/stream-event.ts'
+import { measureBesideModelService, type Surroundings } from './support/beside-model-service.ts'
 
 const ROUNDS = 30
 const AGENTS = 10
 const CALLERS = 50
 const ANSWER_TIME_MS = 50
 
-if (isMainThread) await measure()
-else await serve()
+await measureBesideModelService(answer, measure)
 
-/** The model service has a thread of its own, as it would elsewhere. It repeats the last question. */
-async function serve(): Promise<void> {
-  const server = await startModelServer(({ body }) => {
-    const question =
-      JSON.stringify(body)
-        .match(/question \d+/g)
-        ?.at(-1) ?? ''
-    return [question, { wait: ANSWER_TIME_MS }, '.']
-  })
-  parentPort?.postMessage(server.url)
+/** Repeats the last question. */
+function answer({ body }: ModelRequest): ScriptedAnswer {
+  const questions = JSON.stringify(body).match(/question \d+/g)
+  return [questions?.at(-1) ?? '', { wait: ANSWER_TIME_MS }, '.']
 }
 
-async function measure(): Promise<void> {
-  const print = console.log
-  console.log = console.warn = () => {}
-  const home = mkdtempSync(join(tmpdir(), 'korvane-bench-'))
-  process.env.HOME = process.env.USERPROFILE = home
+async function measure({ url, print }: Surroundings): Promise<void> {
+  const gateway = new Gateway(new PageEvents())
   process.env.KORVANE_AGENT_API_PORT = '0'
-  const service = new Worker(new URL(import.meta.url))
-  try {
-    const [url] = (await once(service, 'message')) as [string]
-    const provider = { providerType: 'custom', providerId: 'custom', providerName: 'custom' }
-    const profile = { ...provider, baseUrl: `${url}/v1`, modelId: 'bench', apiKey: 'key' }
-    SystemConfigStore.getInstance().saveModelConfigProfiles([profile])
-    const gateway = new Gateway(new PageEvents())
-    startAgentApiServer(gateway)
-    while (!getAgentApiInfo().running) await sleep(10)
-    const { baseUrl, token } = getAgentApiInfo()
-    const api = new OpenAI({ baseURL: `${baseUrl}/v1`, apiKey: token })
-    const model = new OpenAI({ baseURL: `${url}/v1`, apiKey: 'key' })
-    const [ours, inside, direct] = await measureFirstTexts([
-      () => timeFirstText(api, 'auto'),
-      () => timeInside(gateway),
-      () => timeFirstText(model, 'bench'),
-    ])
-    print(
-      `question → first text: ${ours} ms over HTTP, ${inside} ms inside the host, ${direct} ms from the model service`,
-    )
-    const { seconds, wrong } = await askAtOnce(api)
-    const least = ((CALLERS / AGENTS) * ANSWER_TIME_MS) / 1000
-    print(
-      `${CALLERS} callers on ${AGENTS} agents: ${seconds.toFixed(2)} s, × ${(seconds / least).toFixed(1)} of the model's own time, ${wrong} wrong answers`,
-    )
-    stopAgentApiServer()
-    await gateway.destroyAsync()
-  } finally {
-    await service.terminate()
-    SystemConfigStore.resetInstance()
-    rmSync(home, { recursive: true, force: true })
-  }
+  startAgentApiServer(gateway)
+  while (!getAgentApiInfo().running) await sleep(10)
+  const { baseUrl, token } = getAgentApiInfo()
+  const api = new OpenAI({ baseURL: `${baseUrl}/v1`, apiKey: token })
+  const model = new OpenAI({ baseURL: `${url}/v1`, apiKey: 'key' })
+  const [ours, inside, direct] = await measureFirstTexts([
+    () => timeFirstText(api, 'auto'),
+    () => timeInside(gateway),
+    () => timeFirstText(model, 'bench'),
+  ])
+  print(
+    `question → first text: ${ours} ms over HTTP, ${inside} ms inside the host, ${direct} ms from the model service`,
+  )
+  const { seconds, wrong } = await askAtOnce(api)
+  const least = ((CALLERS / AGENTS) * ANSWER_TIME_MS) / 1000
+  print(
+    `${CALLERS} callers on ${AGENTS} agents: ${seconds.toFixed(2)} s, × ${(seconds / least).toFixed(1)} of the model's own time, ${wrong} wrong answers`,
+  )
+  stopAgentApiServer()
+  await gateway.destroyAsync()
 }
 
 /** In turn, so that whatever else the machine does meets all alike. Answers the medians. */

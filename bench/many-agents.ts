@@ -1,17 +1,12 @@
 // Twenty agents answer at once while another one's long history is opened, beside a single agent. Aims: no pause of the
 // event loop over 50 ms, and no answer that waits for another agent's disk work.
-import { once } from 'node:events'
-import { mkdtempSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
 import { monitorEventLoopDelay } from 'node:perf_hooks'
 import { setTimeout as sleep } from 'node:timers/promises'
-import { isMainThread, parentPort, Worker } from 'node:worker_threads'
 import type { SessionMessage } from '#main/base/session-message.ts'
-import { SystemConfigStore } from '#main/database/system-config-store.ts'
 import { Gateway } from '#main/gateway/gateway.ts'
 import { PageEvents } from '#main/utils/page-events.ts'
-import { startModelServer } from '#test/support/model-server.ts'
+import type { ScriptedAnswer } from '#test/support/model-server-script.ts'
+import { measureBesideModelService, now, type Surroundings } from './support/beside-model-service.ts'
 
 const AGENTS = 20
 const ROUNDS = 5
@@ -26,54 +21,32 @@ interface Measurement {
   longestPause: number
 }
 
-/** The same clock in all threads. */
-const now = () => performance.timeOrigin + performance.now()
+await measureBesideModelService(answer, measure)
 
-if (isMainThread) await measure()
-else await serve()
-
-/** The model service has a thread of its own, as it would elsewhere. Each answer begins with the time. */
-async function serve(): Promise<void> {
-  const server = await startModelServer(() => {
-    const rest = Array.from({ length: PIECES }, () => [{ wait: PIECE_INTERVAL_MS }, 'word '])
-    return [`${now()} `, ...rest.flat()]
-  })
-  parentPort?.postMessage(server.url)
+/** Begins with the time. */
+function answer(): ScriptedAnswer {
+  const rest = Array.from({ length: PIECES }, () => [{ wait: PIECE_INTERVAL_MS }, 'word '])
+  return [`${now()} `, ...rest.flat()]
 }
 
-async function measure(): Promise<void> {
-  const print = console.log
-  console.log = console.warn = () => {}
-  const home = mkdtempSync(join(tmpdir(), 'korvane-bench-'))
-  process.env.HOME = process.env.USERPROFILE = home
-  const service = new Worker(new URL(import.meta.url))
-  try {
-    const [url] = (await once(service, 'message')) as [string]
-    const provider = { providerType: 'custom', providerId: 'custom', providerName: 'custom' }
-    const model = { baseUrl: `${url}/v1`, modelId: 'bench', apiKey: 'key' }
-    SystemConfigStore.getInstance().saveModelConfigProfiles([{ ...provider, ...model }])
-    const gateway = new Gateway(new PageEvents())
-    const tabIds: string[] = []
-    for (let agent = 0; agent < AGENTS; agent++)
-      tabIds.push((await gateway.createTab({ title: `${agent}` })).id)
-    const reader = (await gateway.createTab({ title: 'History' })).id
-    await gateway
-      .getSessionManager()
-      .appendMessages(reader, Array.from({ length: HISTORY_ROUNDS }, createRound).flat())
+async function measure({ print }: Surroundings): Promise<void> {
+  const gateway = new Gateway(new PageEvents())
+  const tabIds: string[] = []
+  for (let agent = 0; agent < AGENTS; agent++)
+    tabIds.push((await gateway.createTab({ title: `${agent}` })).id)
+  const reader = (await gateway.createTab({ title: 'History' })).id
+  await gateway
+    .getSessionManager()
+    .appendMessages(reader, Array.from({ length: HISTORY_ROUNDS }, createRound).flat())
 
-    // Agents are built with their first message, which isn't measured.
-    await answerAll(gateway, tabIds)
-    const single = await measureAnswers(gateway, tabIds.slice(0, 1), reader)
-    const many = await measureAnswers(gateway, tabIds, reader)
-    print(compare('first text → first chunk, median', single.firstChunk, many.firstChunk))
-    print(compare('first text → first chunk, slowest', single.slowestFirstChunk, many.slowestFirstChunk))
-    print(compare('longest pause of the event loop', single.longestPause, many.longestPause))
-    await gateway.destroyAsync()
-  } finally {
-    await service.terminate()
-    SystemConfigStore.resetInstance()
-    rmSync(home, { recursive: true, force: true })
-  }
+  // Agents are built with their first message, which isn't measured.
+  await answerAll(gateway, tabIds)
+  const single = await measureAnswers(gateway, tabIds.slice(0, 1), reader)
+  const many = await measureAnswers(gateway, tabIds, reader)
+  print(compare('first text → first chunk, median', single.firstChunk, many.firstChunk))
+  print(compare('first text → first chunk, slowest', single.slowestFirstChunk, many.slowestFirstChunk))
+  print(compare('longest pause of the event loop', single.longestPause, many.longestPause))
+  await gateway.destroyAsync()
 }
 
 function createRound(_: unknown, round: number): SessionMessage[] {

@@ -1,18 +1,17 @@
 // How long a user message takes on its way to the model service, and the first text on its way back, beside a plain
 // `fetch` of the same request. The agent has 15 long rounds behind it. Aim: less than 10 ms of our own.
 import { once } from 'node:events'
-import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
-import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
-import { isMainThread, parentPort, Worker } from 'node:worker_threads'
+import { parentPort, type Worker } from 'node:worker_threads'
 import type { AgentTool } from '#main/agent-loop/contract.ts'
 import { AgentRuntime } from '#main/agent-runtime/runtime.ts'
 import type { SessionMessage } from '#main/base/session-message.ts'
-import { SystemConfigStore } from '#main/database/system-config-store.ts'
 import { ToolLoader } from '#main/tools/registry/tool-loader.ts'
-import { startModelServer } from '#test/support/model-server.ts'
+import type { ModelRequest } from '#test/support/model-server/model-service.ts'
+import type { ScriptedAnswer } from '#test/support/model-server-script.ts'
 import { provideSessionManager } from '#test/support/session-manager.ts'
+import { measureBesideModelService, now, type Surroundings } from './support/beside-model-service.ts'
 
 const WARM_UP_MESSAGES = 10
 const MEASURED_MESSAGES = 30
@@ -34,57 +33,34 @@ interface Timing {
   firstText: number
 }
 
-/** The same clock in all threads. */
-const now = () => performance.timeOrigin + performance.now()
+await measureBesideModelService(answer, measure)
 
-if (isMainThread) await measure()
-else await serve()
-
-/** The model service has a thread of its own, as it would elsewhere. */
-async function serve(): Promise<void> {
-  const server = await startModelServer(({ path, body }) => {
-    const arrivedAt = now()
-    const thinking = sleep(2 * PACING_MS).then(() => {
-      const visit: Visit = { path, body, arrivedAt, answeredAt: now() }
-      parentPort?.postMessage(visit)
-    })
-    return [{ wait: thinking }, TEXT]
+function answer({ path, body }: ModelRequest): ScriptedAnswer {
+  const arrivedAt = now()
+  const thinking = sleep(2 * PACING_MS).then(() => {
+    const visit: Visit = { path, body, arrivedAt, answeredAt: now() }
+    parentPort?.postMessage(visit)
   })
-  parentPort?.postMessage(server.url)
+  return [{ wait: thinking }, TEXT]
 }
 
-async function measure(): Promise<void> {
-  const print = console.log
-  console.log = console.warn = () => {}
-  const home = mkdtempSync(join(tmpdir(), 'korvane-bench-'))
-  process.env.HOME = process.env.USERPROFILE = home
-  const service = new Worker(new URL(import.meta.url))
-  try {
-    const [url] = (await once(service, 'message')) as [string]
-    const runtime = await createRuntime(url, home)
-    const ours: Timing[] = []
-    const plain: Timing[] = []
-    for (let message = 0; message < WARM_UP_MESSAGES + MEASURED_MESSAGES; message++) {
-      const [timing, visit] = await time(service, () => sendMessage(runtime))
-      const [plainTiming] = await time(service, () => fetchText(url + visit.path, visit.body))
-      if (message < WARM_UP_MESSAGES) continue
-      ours.push(timing)
-      plain.push(plainTiming)
-    }
-    print(compare('sendMessage → request at the model service', 'request', ours, plain))
-    print(compare(`first text → first chunk, beyond the ${PACING_MS} ms pacing`, 'firstText', ours, plain))
-    await runtime.destroy()
-  } finally {
-    await service.terminate()
-    SystemConfigStore.resetInstance()
-    rmSync(home, { recursive: true, force: true })
+async function measure({ home, url, service, print }: Surroundings): Promise<void> {
+  const runtime = await createRuntime(home)
+  const ours: Timing[] = []
+  const plain: Timing[] = []
+  for (let message = 0; message < WARM_UP_MESSAGES + MEASURED_MESSAGES; message++) {
+    const [timing, visit] = await time(service, () => sendMessage(runtime))
+    const [plainTiming] = await time(service, () => fetchText(url + visit.path, visit.body))
+    if (message < WARM_UP_MESSAGES) continue
+    ours.push(timing)
+    plain.push(plainTiming)
   }
+  print(compare('sendMessage → request at the model service', 'request', ours, plain))
+  print(compare(`first text → first chunk, beyond the ${PACING_MS} ms pacing`, 'firstText', ours, plain))
+  await runtime.destroy()
 }
 
-async function createRuntime(url: string, home: string): Promise<AgentRuntime> {
-  const provider = { providerType: 'custom', providerId: 'custom', providerName: 'custom' }
-  const model = { baseUrl: `${url}/v1`, modelId: 'bench', apiKey: 'key', contextWindow: 1_000_000 }
-  SystemConfigStore.getInstance().saveModelConfigProfiles([{ ...provider, ...model }])
+async function createRuntime(home: string): Promise<AgentRuntime> {
   const tools = Array.from({ length: 40 }, createTool)
   ToolLoader.prototype.loadAllTools = async () => tools
 
