@@ -28,10 +28,7 @@ test('other programs and the demo page talk to agents that the window shows', as
   await page.getByRole('treeitem').filter({ hasText: 'Programmed' }).click()
   await page.getByText('Hello program').waitFor()
 
-  const browser = await chromium.launch({
-    executablePath: findBrowser(),
-    args: process.getuid?.() === 0 ? ['--no-sandbox'] : [],
-  })
+  const browser = await chromium.launch({ executablePath: findBrowser() })
   const demo = await browser.newPage()
   await demo.goto(demoUrl)
   await demo.locator('#apiKey').fill(token)

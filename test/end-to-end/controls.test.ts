@@ -11,8 +11,7 @@ let page: Page
 beforeAll(async () => {
   server = await createServer({ logLevel: 'error', server: { port: 0 } })
   await server.listen()
-  const isRoot = process.getuid?.() === 0
-  browser = await chromium.launch({ executablePath: findBrowser(), args: isRoot ? ['--no-sandbox'] : [] })
+  browser = await chromium.launch({ executablePath: findBrowser() })
   page = await browser.newPage({ reducedMotion: 'reduce' })
   await page.goto(`${server.resolvedUrls?.local[0]}specimen.html`)
 })

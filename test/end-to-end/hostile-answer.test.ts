@@ -20,11 +20,7 @@ const ATTEMPTS = [
 
 test('nothing that a model writes acts in the page, leaves it or starts a program, whatever the user presses', async () => {
   const server = await preview({ logLevel: 'error', preview: { port: 0, host: '127.0.0.1' } })
-  const isRoot = process.getuid?.() === 0
-  const browser = await chromium.launch({
-    executablePath: findBrowser(),
-    args: isRoot ? ['--no-sandbox'] : [],
-  })
+  const browser = await chromium.launch({ executablePath: findBrowser() })
   try {
     const page = await browser.newPage()
     const message = { id: 'answer', role: 'assistant' as const, content: ATTEMPTS, timestamp: 1, roundN: 1 }

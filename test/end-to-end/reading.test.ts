@@ -16,8 +16,7 @@ let pageErrors: Error[]
 
 beforeAll(async () => {
   server = await preview({ logLevel: 'error', preview: { port: 0, host: '127.0.0.1' } })
-  const isRoot = process.getuid?.() === 0
-  browser = await chromium.launch({ executablePath: findBrowser(), args: isRoot ? ['--no-sandbox'] : [] })
+  browser = await chromium.launch({ executablePath: findBrowser() })
 })
 
 afterAll(async () => {
