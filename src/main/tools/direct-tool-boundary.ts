@@ -1,8 +1,9 @@
 import { isDockerMode } from '#main/base/container.ts'
 import { expandHomePath, resolveWorkspacePath } from '#main/base/paths.ts'
 import { SystemConfigStore } from '#main/database/system-config-store.ts'
-import { assertPathAllowed, SENSITIVE_FILE_PATTERNS } from '#main/utils/path-security.ts'
+import { assertPathAllowed } from '#main/utils/path-security.ts'
 import { findCommandPathOutsideBoundary } from './command-boundary.ts'
+import { findDatabaseName, findWrittenDatabaseName } from './database-names.ts'
 
 /**
  * Checks the arguments of a call from another program, as they arrived. No agent's hooks stand before such a call,
@@ -20,7 +21,8 @@ export async function assertExternalToolPaths(
     case 'write':
     case 'edit':
       assertExternalPathAllowed(args.path, '文件路径', workspaceDir)
-      return assertNamesNoDatabase(args)
+      if (findWrittenDatabaseName(args)) throw new Error('安全限制：禁止写入包含系统数据库文件名的内容')
+      return
     case 'image_generation':
     case 'video_generation':
       return assertExternalPathAllowed(args.outputPath, '媒体输出路径')
@@ -43,17 +45,6 @@ function assertExternalPathAllowed(value: unknown, label: string, workspaceDir?:
     workspaceDir ? resolveWorkspacePath(value, workspaceDir) : expandHomePath(value.trim()),
     null,
   )
-}
-
-function assertNamesNoDatabase({ content, edits }: Record<string, unknown>): void {
-  const newTexts = Array.isArray(edits) ? edits.map((edit) => edit?.newText) : []
-  if (findDatabaseName([content, ...newTexts].join('\n'))) {
-    throw new Error('安全限制：禁止写入包含系统数据库文件名的内容')
-  }
-}
-
-function findDatabaseName(text: string): string | undefined {
-  return SENSITIVE_FILE_PATTERNS.find((name) => text.toLowerCase().includes(name))
 }
 
 function isWebAddress(value: unknown): boolean {

@@ -8,6 +8,7 @@ import { filterSkillResult } from '#main/customer-sandbox/skill-results.ts'
 import { SystemConfigStore } from '#main/database/system-config-store.ts'
 import { extractBashMutationPaths } from '#main/tools/bash-mutation-paths.ts'
 import { findCommandPathOutsideBoundary } from '#main/tools/command-boundary.ts'
+import { findDatabaseName, findWrittenDatabaseName } from '#main/tools/database-names.ts'
 import { resolveMutationPath } from '#main/tools/mutation-path.ts'
 import {
   getAllowedDirectoriesForTab,
@@ -16,7 +17,6 @@ import {
   isPathAllowedForTab,
   isSensitivePath,
   runWithPathSecuritySession,
-  SENSITIVE_FILE_PATTERNS,
 } from '#main/utils/path-security.ts'
 import type { RecentFileAction } from '#types/config.ts'
 import { getToolOutputFilePath, isToolOutputFile } from './tool-guard.ts'
@@ -29,9 +29,6 @@ export interface HookedTab {
 }
 
 type ToolArguments = Record<string, unknown>
-
-/** Databases that no written text may name: a script that does would read them. */
-const SENSITIVE_DB_FILES = ['system-config.db', 'scheduled-tasks.db']
 
 /**
  * Decides before each tool call whether it may run. All settings are read at every call, so a changed boundary holds
@@ -71,10 +68,8 @@ function checkFilePath({ sessionId, workspaceDir }: HookedTab, path: unknown): s
   return `路径不在允许的工作目录范围内: ${path}\n${describeBoundary(sessionId, resolved)}`
 }
 
-function checkWrittenText({ content, edits }: ToolArguments): string | undefined {
-  const newTexts = Array.isArray(edits) ? edits.map((edit) => edit?.newText) : []
-  const written = [content, ...newTexts].join('\n').toLowerCase()
-  const name = SENSITIVE_DB_FILES.find((file) => written.includes(file))
+function checkWrittenText(args: ToolArguments): string | undefined {
+  const name = findWrittenDatabaseName(args)
   return name && `安全限制：禁止写入包含敏感文件名 ${name} 的内容`
 }
 
@@ -82,7 +77,7 @@ async function checkCommand(
   { sessionId, workspaceDir }: HookedTab,
   command: string,
 ): Promise<string | undefined> {
-  const name = SENSITIVE_FILE_PATTERNS.find((file) => command.toLowerCase().includes(file))
+  const name = findDatabaseName(command)
   if (name) return `安全限制：禁止访问敏感系统文件 ${name}`
   if (isDockerMode() || isFullAccessEnabled(sessionId)) return undefined
 
