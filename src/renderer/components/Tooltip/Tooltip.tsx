@@ -1,6 +1,5 @@
 import { cloneElement, type ReactElement, type SyntheticEvent, useEffect, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
-import { sendPageEvent } from '#renderer/state/page-events.ts'
 import {
   followContextMenus,
   isTooltipSuppressed,
@@ -65,9 +64,8 @@ export function Tooltip({
         }),
         ...before('onMouseDown', ({ nativeEvent }) => {
           close()
-          if (contextMenuKey === undefined || (nativeEvent as MouseEvent).button !== 2) return
-          suppressTooltip(contextMenuKey)
-          sendPageEvent('korvane:file-context-menu-state', { open: true })
+          const isMenuRequest = (nativeEvent as MouseEvent).button === 2
+          if (contextMenuKey !== undefined && isMenuRequest) suppressTooltip(contextMenuKey)
         }),
         ...before('onContextMenu', () => {
           close()

@@ -1,5 +1,6 @@
 import { act } from 'react'
 import { expect, it, onTestFinished, vi } from 'vitest'
+import { ShortcutProvider } from '#renderer/shortcuts/ShortcutProvider.tsx'
 import type { ChatMessage } from '#renderer/state/chat-message.ts'
 import { onPageEvent, sendPageEvent } from '#renderer/state/page-events.ts'
 import { storeLanguage } from '#renderer/text/language.ts'
@@ -54,6 +55,23 @@ it('opens the very file that a link names', async () => {
   const page = await renderPage(<MessageBubble message={message} activeTabId="tab" />)
   await page.click('report')
   expect(fileDrawerCheckFile).toHaveBeenCalledWith('/work/a%20b.txt', 'tab')
+})
+
+it('tells of a file’s menu when it opens, as the conversation is held still for it', async () => {
+  const page = await renderPage(
+    <ShortcutProvider runtime="desktop">
+      <MessageBubble message={makeMessage('assistant', '`~/a`')} activeTabId="tab" />
+    </ShortcutProvider>,
+  )
+  const tell = vi.fn()
+  onTestFinished(onPageEvent('korvane:file-context-menu-state', tell))
+  const press = (type: string) =>
+    act(async () => page.control('~/a').dispatchEvent(new MouseEvent(type, { button: 2, bubbles: true })))
+  // Some systems open menus when the button is released, which may happen elsewhere.
+  await press('mousedown')
+  expect(tell).not.toHaveBeenCalled()
+  await press('contextmenu')
+  expect(tell).toHaveBeenCalledWith({ open: true })
 })
 
 it('copies an answer without its thinking and markers, and follows the page’s language', async () => {
