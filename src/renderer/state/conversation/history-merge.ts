@@ -4,7 +4,7 @@ import type { ChatMessage } from '#renderer/state/chat-message.ts'
 const SAVING_TIME = 5000
 
 /** Questions and answers of one round bear the same number. */
-export function getRoundKey({ role, roundN }: ChatMessage): string | undefined {
+function getRoundKey({ role, roundN }: ChatMessage): string | undefined {
   return role !== 'system' && typeof roundN === 'number' ? `${role}:${roundN}` : undefined
 }
 

@@ -44,7 +44,7 @@ function findLastBoundary(text: string, pattern: RegExp): number | undefined {
 }
 
 /** The proposed cut, moved out of whatever it would tear apart. The first rule that has an answer decides. */
-export function findSafeCutPoint(text: string, cut: number, limit: number): Cut {
+function findSafeCutPoint(text: string, cut: number, limit: number): Cut {
   const rules = [
     () => checkLongCodeFence(text, cut, limit),
     () => checkLinkSpan(text, cut),
