@@ -184,6 +184,18 @@ it('puts older messages above what is being read, and jumps to a turn far away',
   await expect.poll(() => newest.getAttribute('aria-current')).toBe('step')
 })
 
+it('still jumps to a turn when the text becomes shorter meanwhile', async () => {
+  await expect.poll(async () => (await measure()).belowView).toBeLessThan(1)
+  const devTools = await page.context().newCDPSession(page)
+  await devTools.send('Emulation.setCPUThrottlingRate', { rate: 10 })
+  await page.getByRole('button', { name: '第 3 轮：Question 3', exact: true }).press('Enter')
+  await page.getByText('Question 28', { exact: true }).waitFor({ state: 'attached' })
+  await page
+    .locator('.message-list > :last-child')
+    .evaluate((message) => message.setAttribute('style', 'height: 10px; overflow: hidden'))
+  await expect.poll(() => topOf('Question 3')).toBeGreaterThan(0)
+})
+
 it('shows the steps of an answer where the user opens them', async () => {
   await page.getByRole('navigation').getByText('Work').click()
   const head = page.getByRole('button', { name: '工具执行' })

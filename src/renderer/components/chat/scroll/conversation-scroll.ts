@@ -162,7 +162,7 @@ export class ConversationScroll {
     const hasShrunk = height < this.#height && top + container.clientHeight >= height - 1
     if (top < this.#top && !isAtEnd && !hasShrunk) this.#setFollowing(false)
     this.#top = top
-    this.moved.call(true)
+    this.moved.call(!hasShrunk)
 
     clearTimeout(this.#settleTimer)
     this.#settleTimer = setTimeout(() => {
